@@ -237,14 +237,9 @@ void SetupDialog::AddListFile() {
 }
 
 void SetupDialog::BrowseFolder() {
-    BROWSEINFO choice;
-    choice.hwndOwner = dialog_;
-    choice.ulFlags = BIF_RETURNONLYFSDIRS;
-    const PIDLIST folder = SHBrowseForFolder(&choice);
-    char path[MAX_PATH];
-    if (folder && SHGetPathFromIDList(folder, path))
-        SetDlgItemText(dialog_, FOLDER_NAME, ShownPath(path).c_str());
-    ILFree(folder);
+    const std::string shown = TypedPath(WindowText(Control(FOLDER_NAME)));
+    if (const auto folder = AskForFolder(dialog_, "", shown))
+        SetDlgItemText(dialog_, FOLDER_NAME, ShownPath(*folder).c_str());
 }
 
 // ---- The image list

@@ -252,23 +252,11 @@ std::string GetMenuFolder(bool allUsers) {
            "\\";
 }
 
-// As the desktop's own list of folders says: XDG_DESKTOP_DIR="$HOME/Schreibtisch".
-static std::string DesktopsFolder(const std::string& name, const std::string& usual) {
-    const std::string home = HomeFolder();
-    std::string folder = home + usual;
-    for (const std::string& line : ReadLines(home + "/.config/user-dirs.dirs").value_or(Texts())) {
-        const std::string start = "XDG_" + name + "_DIR=\"";
-        if (!line.starts_with(start) || !line.ends_with('"')) continue;
-        folder = ReplaceText(line.substr(start.size(), line.size() - start.size() - 1), "$HOME", home, false);
-    }
-    return AddBackslash(SystemPath(folder));
-}
-
 std::string GetDesktopFolder() {
-    return DesktopsFolder("DESKTOP", "/Desktop");
+    return AddBackslash(SystemPath(UsersFolder("DESKTOP", "Desktop")));
 }
 std::string GetDocumentsFolder() {
-    return DesktopsFolder("DOCUMENTS", "/Documents");
+    return AddBackslash(SystemPath(UsersFolder("DOCUMENTS", "Documents")));
 }
 
 }  // namespace installer

@@ -3,20 +3,20 @@
 
 #include <algorithm>
 #include <cstring>
+#include <filesystem>
 
 #include "platform/dialogs/file_dialog.h"
-#include "platform/system/handles.h"
+#include "platform/dialogs/folder_contents.h"
 #include "platform/system/paths.h"
-#include "platform/system/text.h"
 #include "platform/window/control_hooks.h"
 #include "platform/window/display.h"
 #include "platform/window/script.h"
 
+namespace fs = std::filesystem;
+
 namespace {
 
-thread_local DWORD lastFailure = 0;
-
-FileQuestion QuestionOf(const OPENFILENAME& choice, FileQuestion::Kind kind) {
+FileQuestion QuestionOf(const OPENFILENAME& choice, FileQuestion::Kind kind, const std::string& first) {
     FileQuestion question;
     question.kind = kind;
     question.title = choice.lpstrTitle            ? choice.lpstrTitle
@@ -34,11 +34,10 @@ FileQuestion QuestionOf(const OPENFILENAME& choice, FileQuestion::Kind kind) {
     }
     question.filter = choice.nFilterIndex ? choice.nFilterIndex - 1 : 0;
 
-    const std::string name = choice.lpstrFile ? choice.lpstrFile : "";
-    const std::size_t slash = name.find_last_of("\\/");
-    question.name = slash == std::string::npos ? name : name.substr(slash + 1);
+    const std::size_t slash = first.find_last_of("\\/");
+    question.name = slash == std::string::npos ? first : first.substr(slash + 1);
     if (slash != std::string::npos)
-        question.folder = LinuxPath(name.substr(0, slash + 1));
+        question.folder = LinuxPath(first.substr(0, slash + 1));
     else if (choice.lpstrInitialDir)
         question.folder = LinuxPath(choice.lpstrInitialDir);
     return question;
@@ -62,93 +61,41 @@ std::vector<std::string> Ask(HWND owner, FileQuestion& question) {
     return Display::Get() ? AskForFiles(owner, question) : std::vector<std::string>();
 }
 
-std::vector<std::string> ChooseFiles(OPENFILENAME& choice, FileQuestion::Kind kind) {
-    FileQuestion question = QuestionOf(choice, kind);
+// The folder itself or the next one around it that is there; empty for none.
+std::string NearestFolder(const std::string& path) {
+    std::string folder = ShownPath(path);
+    std::error_code unreachable;
+    while (!folder.empty() && !fs::is_directory(folder, unreachable)) folder = ParentFolder(folder);
+    return folder;
+}
+
+std::vector<std::string> ChooseFiles(OPENFILENAME& choice, FileQuestion::Kind kind,
+                                     const std::string& first) {
+    FileQuestion question = QuestionOf(choice, kind, first);
     std::vector<std::string> paths = Ask(choice.hwndOwner, question);
     for (std::string& path : paths) path = SystemPath(path);
     if (!paths.empty()) choice.nFilterIndex = static_cast<DWORD>(question.filter + 1);
     return paths;
 }
 
-// One path, or the folder and the names, each with its zero.
-std::string Joined(const std::vector<std::string>& paths, std::size_t& nameOffset) {
-    nameOffset = paths.front().find_last_of('\\') + 1;
-    if (paths.size() == 1) return paths.front() + '\0';
-    std::string joined = paths.front().substr(0, nameOffset - 1) + '\0';
-    for (const std::string& path : paths) joined += path.substr(path.find_last_of('\\') + 1) + '\0';
-    return joined + '\0';
-}
-
-BOOL Choose(OPENFILENAME& choice, FileQuestion::Kind kind) {
-    lastFailure = 0;
-    const std::vector<std::string> paths = ChooseFiles(choice, kind);
-    if (paths.empty()) return FALSE;
-    std::size_t nameOffset = 0;
-    const std::string text = Joined(paths, nameOffset);
-    if (!choice.lpstrFile || text.size() > choice.nMaxFile) {
-        lastFailure = FNERR_BUFFERTOOSMALL;
-        return FALSE;
-    }
-    std::memcpy(choice.lpstrFile, text.data(), text.size());
-    const std::string name = choice.lpstrFile + nameOffset;
-    const std::size_t dot = name.find_last_of('.');
-    choice.nFileOffset = static_cast<WORD>(nameOffset);
-    choice.nFileExtension = static_cast<WORD>(dot == std::string::npos ? 0 : nameOffset + dot + 1);
-    if (choice.lpstrFileTitle) CopyText(name, choice.lpstrFileTitle, static_cast<int>(choice.nMaxFileTitle));
-    return TRUE;
-}
-
-struct ChosenFolder : HandleObject {
-    explicit ChosenFolder(std::string where) : path(std::move(where)) {}
-    std::string path;
-};
-
 }  // namespace
 
-BOOL GetOpenFileName(OPENFILENAME* choice) {
-    return Choose(*choice, FileQuestion::Open);
+std::vector<std::string> AskForFilesToOpen(OPENFILENAME& choice, const std::string& first) {
+    return ChooseFiles(choice, FileQuestion::Open, first);
 }
 
-static std::vector<std::string> AskWithoutBuffer(OPENFILENAME& choice, FileQuestion::Kind kind,
-                                                 std::string& first) {
-    choice.lpstrFile = first.data();
-    const std::vector<std::string> paths = ChooseFiles(choice, kind);
-    choice.lpstrFile = nullptr;
-    return paths;
-}
-
-std::vector<std::string> AskForFilesToOpen(OPENFILENAME& choice, std::string first) {
-    return AskWithoutBuffer(choice, FileQuestion::Open, first);
-}
-
-std::string AskForFileToSave(OPENFILENAME& choice, std::string first) {
-    const std::vector<std::string> paths = AskWithoutBuffer(choice, FileQuestion::Save, first);
+std::string AskForFileToSave(OPENFILENAME& choice, const std::string& first) {
+    const std::vector<std::string> paths = ChooseFiles(choice, FileQuestion::Save, first);
     return paths.empty() ? "" : paths.front();
 }
 
-DWORD CommDlgExtendedError() {
-    return lastFailure;
-}
-
-PIDLIST SHBrowseForFolder(BROWSEINFO* choice) {
-    const auto root = FindHandle<ChosenFolder>(choice->pidlRoot);
+std::optional<std::string> AskForFolder(HWND owner, const std::string& prompt, const std::string& start) {
     FileQuestion question;
     question.kind = FileQuestion::Folder;
     question.title = InUsersLanguage("Browse for Folder", "Ordner wählen");
-    question.prompt = choice->lpszTitle ? choice->lpszTitle : "";
-    question.folder = root ? root->path : "";
-    const auto paths = Ask(choice->hwndOwner, question);
-    if (paths.empty()) return 0;
-    if (choice->pszDisplayName)
-        CopyText(paths.front().substr(paths.front().find_last_of('/') + 1), choice->pszDisplayName, MAX_PATH);
-    return AddHandle(std::make_shared<ChosenFolder>(paths.front()));
-}
-
-BOOL SHGetPathFromIDList(PIDLIST folder, char* path) {
-    const auto chosen = FindHandle<ChosenFolder>(folder);
-    return chosen && CopyText(SystemPath(chosen->path), path, MAX_PATH) > 0;
-}
-
-void ILFree(PIDLIST folder) {
-    RemoveHandle(folder);
+    question.prompt = prompt;
+    question.folder = NearestFolder(start);
+    const std::vector<std::string> paths = Ask(owner, question);
+    if (paths.empty()) return std::nullopt;
+    return SystemPath(paths.front());
 }

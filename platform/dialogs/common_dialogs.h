@@ -4,6 +4,7 @@
 // display, no script) they come back cancelled.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -22,53 +23,22 @@ inline constexpr DWORD OFN_EXPLORER = 0x00080000;
 inline constexpr DWORD OFN_ENABLESIZING = 0x00800000;
 
 struct OPENFILENAME {
-    DWORD lStructSize = sizeof(OPENFILENAME);
     HWND hwndOwner = 0;
-    HINSTANCE hInstance = 0;
     const char* lpstrFilter = nullptr;  // "Text files\0*.txt;*.log\0All files\0*.*\0"
     DWORD nFilterIndex = 1;             // from 1; afterwards the chosen one
-    char* lpstrFile = nullptr;          // the first name; afterwards the full path
-    DWORD nMaxFile = 0;
-    char* lpstrFileTitle = nullptr;  // afterwards the name without the folder
-    DWORD nMaxFileTitle = 0;
     const char* lpstrInitialDir = nullptr;
     const char* lpstrTitle = nullptr;
     DWORD Flags = 0;
-    WORD nFileOffset = 0;               // where the name begins in lpstrFile
-    WORD nFileExtension = 0;            // where the extension begins; 0 without one
     const char* lpstrDefExt = nullptr;  // added to a name without an extension
 };
 
-inline constexpr DWORD FNERR_BUFFERTOOSMALL = 0x3003;
+// `first` is the name that is proposed. Empty when it is cancelled. Paths have the form that the system's own texts use
+// ("C:\...").
+std::vector<std::string> AskForFilesToOpen(OPENFILENAME& choice, const std::string& first = "");
+std::string AskForFileToSave(OPENFILENAME& choice, const std::string& first = "");
 
-// FALSE when it is cancelled. Paths have the form that the system's own texts use ("C:\..."). Several files
-// with OFN_ALLOWMULTISELECT come as the folder and the names, each with its zero, and one more zero.
-BOOL GetOpenFileName(OPENFILENAME* choice);
-DWORD CommDlgExtendedError();  // 0 after a cancel
-
-// The same for who has no buffer to fill: `first` is the name that is proposed. Empty when it is cancelled; otherwise
-// nFilterIndex is the chosen filter.
-std::vector<std::string> AskForFilesToOpen(OPENFILENAME& choice, std::string first = {});
-std::string AskForFileToSave(OPENFILENAME& choice, std::string first = {});
-
-// --- Folders ---
-
-inline constexpr UINT BIF_RETURNONLYFSDIRS = 0x0001;
-inline constexpr UINT BIF_NEWDIALOGSTYLE = 0x0040;
-
-using PIDLIST = HANDLE;  // a chosen folder; ends with ILFree
-
-struct BROWSEINFO {
-    HWND hwndOwner = 0;
-    PIDLIST pidlRoot = 0;            // 0: everything
-    char* pszDisplayName = nullptr;  // MAX_PATH bytes; afterwards the folder's own name
-    const char* lpszTitle = nullptr;
-    UINT ulFlags = 0;
-};
-
-PIDLIST SHBrowseForFolder(BROWSEINFO* choice);         // 0 when it is cancelled
-BOOL SHGetPathFromIDList(PIDLIST folder, char* path);  // MAX_PATH bytes
-void ILFree(PIDLIST folder);
+// Begins at `start`, or in the next folder around it that is there. Nothing when it is cancelled.
+std::optional<std::string> AskForFolder(HWND owner, const std::string& prompt, const std::string& start = "");
 
 // --- Colours ---
 

@@ -27,34 +27,6 @@ class FileDialogTest : public testing::Test {
     const fs::path folder = fs::canonical(RootFolder()) / "c" / "files";
 };
 
-TEST_F(FileDialogTest, AnswersAsAScriptSays) {
-    ModalScript script;
-    script.chooseFile("C:\\files\\scan.log", 2);
-    script.chooseFile("C:\\files\\scan.log;C:\\files\\page.tif");
-    char path[64] = "first.txt";
-    OPENFILENAME choice{
-        .lpstrFilter = "Text files\0*.txt\0Logs\0*.log\0", .lpstrFile = path, .nMaxFile = sizeof path};
-    ASSERT_TRUE(GetOpenFileName(&choice));
-    EXPECT_STREQ(path, "C:\\files\\scan.log");
-    EXPECT_STREQ(path + choice.nFileOffset, "scan.log");
-    EXPECT_STREQ(path + choice.nFileExtension, "log");
-    EXPECT_EQ(choice.nFilterIndex, 2u);
-
-    choice.Flags = OFN_ALLOWMULTISELECT | OFN_EXPLORER;
-    ASSERT_TRUE(GetOpenFileName(&choice));
-    EXPECT_EQ(std::string(path, 27), std::string("C:\\files\0scan.log\0page.tif\0", 27));
-    EXPECT_FALSE(GetOpenFileName(&choice));
-    EXPECT_EQ(CommDlgExtendedError(), 0u);
-
-    script.chooseFile("C:\\files");
-    BROWSEINFO browse;
-    const PIDLIST chosen = SHBrowseForFolder(&browse);
-    char where[MAX_PATH];
-    EXPECT_TRUE(SHGetPathFromIDList(chosen, where));
-    EXPECT_STREQ(where, "C:\\files");
-    ILFree(chosen);
-}
-
 TEST_F(FileDialogTest, FindsFilesByHand) {
     FileQuestion question;
     question.kind = FileQuestion::Save;
@@ -116,10 +88,16 @@ TEST_F(FileDialogTest, FindsAFolder) {
         const HWND list = FindWindowEx(dialog, 0, "SysListView32", nullptr);
         PressKey(list, VK_HOME);
         PressKey(list, VK_RETURN);  // into it
+        script.onDialog([](HWND name) {
+            TypeText(GetFocus(), "May");  // in place of the proposed name
+            SaveWindowPicture(name, testing::TempDir() + "folder_name.png");
+            PressKey(GetFocus(), VK_RETURN);
+        });
+        ClickControl(FindWindowEx(dialog, 0, "BUTTON", "&New folder..."));
         SaveWindowPicture(dialog, testing::TempDir() + "folder.png");
-        ClickControl(GetDlgItem(dialog, IDOK));
+        PressKey(GetFocus(), VK_RETURN);
     });
-    EXPECT_THAT(AskForFiles(0, question), ElementsAre(folder / "batches"));
+    EXPECT_THAT(AskForFiles(0, question), ElementsAre(folder / "batches" / "May"));
 }
 
 TEST(ColorDialog, TakesSwatchesAndNumbers) {

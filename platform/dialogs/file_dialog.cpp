@@ -7,6 +7,7 @@
 
 #include "platform/controls/common_controls.h"
 #include "platform/controls/controls.h"
+#include "platform/dialogs/ask_for_name.h"
 #include "platform/dialogs/folder_contents.h"
 #include "platform/drawing/gdi.h"
 #include "platform/system/paths.h"
@@ -28,7 +29,8 @@ enum Item {
     NameLabel,
     NameField,
     TypeLabel,
-    TypeBox
+    TypeBox,
+    NewFolder
 };
 
 // What a control does when the window grows.
@@ -70,6 +72,8 @@ constexpr Control fileControls[] = {
     {TypeLabel, "STATIC", "Files of &type:", "Datei&typ:", 0, {7, 192, 80, 200}, MovesDown},
     {TypeBox, "COMBOBOX", "", "", WS_TABSTOP | WS_VSCROLL | CBS_DROPDOWNLIST, {86, 190, 226, 290}, MovesDown},
 };
+constexpr Control folderControls[] = {
+    {NewFolder, "BUTTON", "&New folder...", "&Neuer Ordner...", WS_TABSTOP, {7, 190, 87, 204}, MovesDown}};
 constexpr Control endings[] = {
     {IDOK, "BUTTON", "", "", WS_TABSTOP | BS_DEFPUSHBUTTON, {269, 190, 319, 204}, MovesRight | MovesDown},
     {IDCANCEL, "BUTTON", "Cancel", "Abbrechen", WS_TABSTOP, {323, 190, 373, 204}, MovesRight | MovesDown},
@@ -99,7 +103,10 @@ DialogTemplate Layout(const FileQuestion& question) {
     if (top) add({&prompt, 1}, 0);
     add(commonControls, top);
     if (!question.several) box.items.back().style |= LVS_SINGLESEL;
-    if (!folders) add(fileControls, top);
+    if (folders)
+        add(folderControls, end);
+    else
+        add(fileControls, top);
     add(endings, end);
     box.items[box.items.size() - 2].text = question.kind == FileQuestion::Save
                                                ? InUsersLanguage("&Save", "&Speichern")
@@ -185,6 +192,7 @@ class FileDialog {
         }
         if (notification != BN_CLICKED) return;
         if (item == IDCANCEL) EndDialog(dialog_, IDCANCEL);
+        if (item == NewFolder) makeFolder();
         if (item != IDOK) return;
         const HWND focus = GetFocus();
         if (focus == GetDlgItem(dialog_, FolderField) && typedPath(WindowText(focus)) != folder_)
@@ -220,7 +228,7 @@ class FileDialog {
         GetClientRect(dialog_, &client);
         const LONG wider = client.right - client_.right, higher = client.bottom - client_.bottom;
         client_ = client;
-        const std::span<const Control> all[] = {commonControls, fileControls, endings};
+        const std::span<const Control> all[] = {commonControls, fileControls, folderControls, endings};
         for (const auto controls : all)
             for (const Control& control : controls) grow(control, wider, higher);
         const HWND list = GetDlgItem(dialog_, List);  // its names get the room
@@ -282,7 +290,7 @@ class FileDialog {
         if (fs::is_directory(folder, failed)) {
             folder_ = folder;
         } else {
-            sayMissing(folder, folderMissing);
+            sayWhy(folder, folderMissing);
             if (folder_.empty()) folder_ = places_.front().folder;
         }
         SetDlgItemText(dialog_, FolderField, folder_.c_str());
@@ -345,6 +353,20 @@ class FileDialog {
         if (!text.empty()) SetDlgItemText(dialog_, NameField, text.c_str());
     }
 
+    void makeFolder() {
+        const std::string name = AskForName(dialog_, InUsersLanguage("New folder", "Neuer Ordner"));
+        if (name.empty()) return;
+        const fs::path folder = typedPath(name);
+        std::error_code failure;
+        fs::create_directory(folder, failure);
+        if (failure) {
+            sayWhy(folder, notMade);
+            return;
+        }
+        open(folder);
+        SetFocus(GetDlgItem(dialog_, IDOK));
+    }
+
     // ---- The answer
 
     // One name, or several in quotes.
@@ -394,13 +416,12 @@ class FileDialog {
     bool isFine(const fs::path& path) {
         const std::string name = path.filename();
         std::error_code unknown;
-        if (!fs::is_directory(path.parent_path(), unknown))
-            return sayMissing(path.parent_path(), folderMissing);
+        if (!fs::is_directory(path.parent_path(), unknown)) return sayWhy(path.parent_path(), folderMissing);
         if (fs::exists(path, unknown))
             return !question_.askBeforeReplacing ||
                    ask(name + InUsersLanguage(" already exists.\nDo you want to replace it?",
                                               " gibt es schon.\nSoll die Datei ersetzt werden?"));
-        if (question_.mustExist) return sayMissing(name, fileMissing);
+        if (question_.mustExist) return sayWhy(name, fileMissing);
         return !question_.askBeforeCreating ||
                ask(name + InUsersLanguage(" does not exist.\nDo you want to create it?",
                                           " gibt es nicht.\nSoll die Datei angelegt werden?"));
@@ -414,7 +435,12 @@ class FileDialog {
     static constexpr Text fileMissing{"This file was not found. Check the name and try again.",
                                       "Diese Datei gibt es nicht. Prüfen Sie den Namen."};
 
-    bool sayMissing(const fs::path& name, const Text& reason) const {
+    static constexpr Text notMade{
+        "This folder can't be made. Choose another name, or a place where you may write.",
+        "Dieser Ordner kann nicht angelegt werden. Wählen Sie einen anderen Namen oder einen "
+        "Ort, an dem Sie schreiben dürfen."};
+
+    bool sayWhy(const fs::path& name, const Text& reason) const {
         const std::string text = name.string() + "\n" + InUsersLanguage(reason.english, reason.german);
         MessageBox(dialog_, text.c_str(), question_.title.c_str(), MB_OK | MB_ICONEXCLAMATION);
         return false;

@@ -1,4 +1,4 @@
-// The window behind GetOpenFileName, GetSaveFileName and SHBrowseForFolder. For platform/window alone.
+// The window behind AskForFilesToOpen, AskForFileToSave and AskForFolder. For platform/window alone.
 #pragma once
 
 #include <string>

@@ -1,10 +1,15 @@
 #include "platform/dialogs/folder_contents.h"
 
 #include <fnmatch.h>
+#include <mntent.h>
 
 #include <algorithm>
+#include <array>
+#include <cstdio>
+#include <memory>
 
 #include "platform/system/paths.h"
+#include "platform/system/shell.h"
 #include "platform/system/text.h"
 #include "platform/window/control_hooks.h"
 
@@ -29,17 +34,38 @@ std::time_t ToTime(fs::file_time_type time) {
 
 }  // namespace
 
+// Where desktops and people put the disks that they plug in, and shares.
+static std::vector<fs::path> MountedDisks() {
+    std::vector<fs::path> disks;
+    const std::unique_ptr<FILE, decltype(&endmntent)> mounts(setmntent("/proc/self/mounts", "r"), endmntent);
+    mntent entry{};
+    char texts[4096];
+    while (mounts && getmntent_r(mounts.get(), &entry, texts, sizeof texts)) {
+        const std::string folder = entry.mnt_dir;
+        const auto liesIn = [&](const char* place) { return folder.starts_with(place); };
+        if (std::ranges::any_of(std::array{"/media/", "/run/media/", "/mnt/"}, liesIn))
+            disks.emplace_back(folder);
+    }
+    return disks;
+}
+
 std::vector<Place> GetPlaces() {
     std::vector<Place> places;
-    std::error_code unknown;
-    if (const std::string home = HomeFolder(); fs::is_directory(home, unknown))
-        places.push_back({InUsersLanguage("My files", "Eigene Dateien"), home});
-    places.push_back({"Computer", "/"});
-    for (char drive = 'C'; drive < 'Z'; ++drive) {
-        const fs::path folder = LinuxPath(std::string(1, drive) + ":\\");
-        if (fs::is_directory(folder, unknown))
-            places.push_back({InUsersLanguage("Drive ", "Laufwerk ") + std::string(1, drive) + ":", folder});
+    const auto add = [&places](const std::string& name, const fs::path& folder) {
+        std::error_code unknown;
+        if (!name.empty() && fs::is_directory(folder, unknown)) places.push_back({name, folder});
+    };
+    add(InUsersLanguage("Home", "Persönlicher Ordner"), HomeFolder());
+    constexpr std::pair<const char*, const char*> usual[] = {{"DESKTOP", "Desktop"},
+                                                             {"DOCUMENTS", "Documents"},
+                                                             {"DOWNLOAD", "Downloads"},
+                                                             {"PICTURES", "Pictures"}};
+    for (const auto& [kind, name] : usual) {
+        const fs::path folder = UsersFolder(kind, name);
+        add(folder.filename(), folder);  // who wants none has "$HOME/" there, without a name
     }
+    for (const fs::path& disk : MountedDisks()) add(disk.filename(), disk);
+    add("Computer", "/");
     return places;
 }
 

@@ -11,7 +11,7 @@ struct Place {
     std::string name;
     std::filesystem::path folder;
 };
-// The user's own folder, the whole machine, and the system's drives.
+// The user's own folders, mounted disks, and the whole computer.
 std::vector<Place> GetPlaces();
 
 struct FolderEntry {

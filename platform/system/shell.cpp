@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <fstream>
 #include <string>
 
 #include "platform/system/errors.h"
@@ -152,4 +153,17 @@ HRESULT SHGetFolderPath(HWND, int folder, HANDLE, DWORD, char* path) {
     MakeSureDirectoryPathExists((found + "\\").c_str());
     std::strcpy(path, found.c_str());
     return 0;
+}
+
+// The list has lines like XDG_DOCUMENTS_DIR="$HOME/Dokumente".
+std::string UsersFolder(const std::string& kind, const std::string& usual) {
+    const std::string home = HomeFolder(), start = "XDG_" + kind + "_DIR=\"";
+    std::string folder = home + "/" + usual;
+    std::ifstream list(home + "/.config/user-dirs.dirs");
+    for (std::string line; std::getline(list, line);) {
+        if (!line.starts_with(start) || !line.ends_with('"')) continue;
+        folder = line.substr(start.size(), line.size() - start.size() - 1);
+        if (folder.starts_with("$HOME")) folder.replace(0, 5, home);
+    }
+    return folder;
 }

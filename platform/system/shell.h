@@ -73,3 +73,7 @@ inline constexpr int CSIDL_FLAG_CREATE = 0x8000;  // they are made anyway
 
 // `path` holds MAX_PATH bytes. 0 and a folder that exists, or negative for an unknown number.
 HRESULT SHGetFolderPath(HWND owner, int folder, HANDLE token, DWORD flags, char* path);
+
+// Where this machine's desktops keep the user's "DESKTOP", "DOCUMENTS", "DOWNLOAD", "PICTURES": a Linux path, there or not.
+// `usual` is its name in HOME where the user's own list doesn't tell another one.
+std::string UsersFolder(const std::string& kind, const std::string& usual);

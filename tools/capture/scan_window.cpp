@@ -148,15 +148,9 @@ void ScanWindow::Close() {
 // ---- Pages and their folder
 
 void ScanWindow::ChooseFolder() {
-    BROWSEINFO choice;
-    const std::string title = Text(TEXT_WHERE_TO);
-    choice.hwndOwner = dialog_;
-    choice.lpszTitle = title.c_str();
-    choice.ulFlags = BIF_RETURNONLYFSDIRS | BIF_NEWDIALOGSTYLE;
-    const PIDLIST chosen = SHBrowseForFolder(&choice);
-    char folder[MAX_PATH] = {};
-    if (chosen && SHGetPathFromIDList(chosen, folder)) folder_ = LinuxPath(folder);
-    ILFree(chosen);
+    const auto chosen = AskForFolder(dialog_, Text(TEXT_WHERE_TO), folder_);
+    if (!chosen) return;
+    folder_ = LinuxPath(*chosen);
     ShowFolder();
     EnableControls();
 }

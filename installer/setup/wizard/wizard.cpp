@@ -1,9 +1,9 @@
 #include "installer/setup/wizard/wizard.h"
 
 #include "installer/setup/media/retry_forms.h"
-#include "installer/setup/wizard/folder_question.h"
 #include "installer/setup/wizard/html_view.h"
 #include "installer/setup/wizard/language_form.h"
+#include "platform/dialogs/common_dialogs.h"
 #include "platform/drawing/rectangles.h"
 #include "platform/window/dialog.h"
 #include "platform/window/input.h"
