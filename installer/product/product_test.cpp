@@ -28,7 +28,6 @@ using installer::testing::Machine;
 using installer::testing::Snapshot;
 using ::testing::AnyOf;
 using ::testing::ElementsAre;
-using ::testing::Gt;
 using ::testing::HasSubstr;
 using ::testing::IsEmpty;
 using ::testing::Not;
@@ -66,12 +65,22 @@ std::set<std::string> ForgottenModules() {
     return names;
 }
 
+// With the installed programs, from a scanner that they simulate and from the same one behind the kernel's device file.
+void ExpectSamePagesThroughKernel(const std::string& driver) {
+    const std::string command = "SCANNING_MODULES='" + LinuxPath(folder) + ":" + modules +
+                                "/testing' $SCANNING_SOURCE/tools/capture/through_kernel colour " + driver +
+                                " Paper=letter,form";
+    EXPECT_EQ(std::system(command.c_str()), 0) << driver;
+    for (const char* const pages : {"/pages", "/kernel"}) {
+        EXPECT_THAT(FindAllFiles(RootFolder() + pages + "/*.*", false, false), SizeIs(4)) << "two sheets";
+        std::filesystem::remove_all(RootFolder() + pages);
+    }
+}
+
 TEST(Product, IsInstalledScansAndIsRemovedSilently) {
     ASSERT_EQ(Start(setupFile, "/s 'TARGETDIR=" + folder + "'"), 0);
-    EXPECT_EQ(Start(folder + "sample_scanner", "colour"), 0);
-    const std::string pages = RootFolder() + "/pages";
-    EXPECT_EQ(Start(folder + "capture", "--folder '" + pages + "'"), 0);
-    EXPECT_THAT(FindAllFiles(pages + "/*.*", false, false), SizeIs(Gt(3u)));
+    ExpectSamePagesThroughKernel("kestrel");  // /dev/sg0
+    ExpectSamePagesThroughKernel("fulmar");   // on USB
     EXPECT_EQ(Start(InstalledSetup(), "/s REMOVE=TRUE MODIFY=FALSE"), 0);
     EXPECT_EQ(InstalledSetup(), "");
 
