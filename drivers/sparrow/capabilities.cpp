@@ -61,13 +61,26 @@ constexpr Extent extents[] = {
 };
 
 // What follows from a changed setting.
-struct Axes {
-    bool xPosition = false;
-    bool width = false;
-    bool yPosition = false;
-    bool length = false;
+struct AxisChange {
+    bool position = false;
+    bool extent = false;
+    bool operator==(const AxisChange&) const = default;
 };
-constexpr Axes allAxes{true, true, true, true};
+struct Changes {
+    AxisChange across = {}, down = {};
+    bool operator==(const Changes&) const = default;
+};
+constexpr Changes everything{{true, true}, {true, true}};
+
+// One direction of the page: where it begins, and how far it goes.
+struct Axis {
+    int position;
+    ChoiceNumber positions;
+    int extent;
+    ChoiceNumber extents;
+};
+constexpr Axis across{tag::XPosition, XPositions, tag::ImageWidth, Widths};
+constexpr Axis down{tag::YPosition, YPositions, tag::ImageLength, Lengths};
 
 void CreateChoice(const SDKHandleBlock& pipe, int tag, ChoiceKind kind, int number) {
     const int elements = kind == ChoiceRange ? 3 : 2;
@@ -85,38 +98,35 @@ void SetRange(const SDKHandleBlock& pipe, ChoiceNumber range, LONG minimum, LONG
     SetElement(pipe, range, RangeMinimum, minimum);
 }
 
-// One direction: a changed position limits the extent, and both start anew unless the values stay.
-void UpdateAxis(const SDKHandleBlock& pipe, bool position, bool extent, int positionTag,
-                ChoiceNumber positions, int extentTag, ChoiceNumber range, bool valuesStay) {
-    if (position) SetRange(pipe, positions, 0, longestSide - 1);
-    if (position && !valuesStay) pipe.Send(message::SetLong, positionTag, 0);
-    if (!extent) return;
-    const LONG longest = longestSide - GetLong(pipe, positionTag);
-    SetRange(pipe, range, 1, longest);
-    if (!valuesStay) pipe.Send(message::SetLong, extentTag, longest);
+// A changed position limits the extent, and both start anew unless the values stay.
+void UpdateAxis(const SDKHandleBlock& pipe, const Axis& axis, AxisChange change, bool valuesStay) {
+    if (change.position) SetRange(pipe, axis.positions, 0, longestSide - 1);
+    if (change.position && !valuesStay) pipe.Send(message::SetLong, axis.position, 0);
+    if (!change.extent) return;
+    const LONG longest = longestSide - GetLong(pipe, axis.position);
+    SetRange(pipe, axis.extents, 1, longest);
+    if (!valuesStay) pipe.Send(message::SetLong, axis.extent, longest);
 }
 
-void UpdateGeometry(const SDKHandleBlock& pipe, Axes axes, bool valuesStay) {
-    UpdateAxis(pipe, axes.xPosition, axes.width, tag::XPosition, XPositions, tag::ImageWidth, Widths,
-               valuesStay);
-    UpdateAxis(pipe, axes.yPosition, axes.length, tag::YPosition, YPositions, tag::ImageLength, Lengths,
-               valuesStay);
+void UpdateGeometry(const SDKHandleBlock& pipe, const Changes& changes, bool valuesStay) {
+    UpdateAxis(pipe, across, changes.across, valuesStay);
+    UpdateAxis(pipe, down, changes.down, valuesStay);
 }
 
-Axes AxesOf(UINT message, int tag) {
-    if (message == message::RestoreTagValues) return allAxes;
+Changes ChangesBy(UINT message, int tag) {
+    if (message == message::RestoreTagValues) return everything;
     if (message == message::SetRational) {
-        if (tag == tag::XResolution) return allAxes;
-        if (tag == tag::YResolution) return {.yPosition = true, .length = true};
+        if (tag == tag::XResolution) return everything;
+        if (tag == tag::YResolution) return {.down = {true, true}};
         return {};
     }
     if (message != message::SetLong && message != message::ResetTags) return {};
     switch (tag) {
         case 0:
         case tag::BitsPerSample:
-        case tag::SamplesPerPixel: return allAxes;
-        case tag::XPosition: return {.width = true};
-        case tag::YPosition: return {.length = true};
+        case tag::SamplesPerPixel: return everything;
+        case tag::XPosition: return {.across = {.extent = true}};
+        case tag::YPosition: return {.down = {.extent = true}};
         default: return {};
     }
 }
@@ -191,13 +201,13 @@ ResultWord KitDefaultHandler(void* handle, UINT message, WPARAM param1, LPARAM p
     running = true;
 
     const int tag = LOWORD(param1);
-    const Axes axes = AxesOf(message, tag);
+    const Changes changes = ChangesBy(message, tag);
     ResultWord result = LW1_SendMessage(handle, message, param1, param2);
     if (message == message::SetRational && tag == tag::XResolution) {
         result = LW1_SendMessage(handle, message, TagParameter(tag::YResolution, HIWORD(param1)), param2);
     }
-    if (result >= 0 && handle && (axes.xPosition || axes.width || axes.yPosition || axes.length)) {
-        UpdateGeometry(*static_cast<SDKHandleBlock*>(handle), axes, message == message::RestoreTagValues);
+    if (result >= 0 && handle && changes != Changes()) {
+        UpdateGeometry(*static_cast<SDKHandleBlock*>(handle), changes, message == message::RestoreTagValues);
         result = 0;
     }
     running = false;

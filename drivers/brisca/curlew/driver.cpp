@@ -42,6 +42,148 @@ void BackUp(const char* file) {
 
 }  // namespace
 
+// What the driver does with a message before the kit answers it, and then with the answer: a row each.
+struct CurlewMessages {
+    struct Call {
+        CurlewDriverC& driver;
+        WPARAM param1;
+        LPARAM param2;
+
+        int TagId() const { return LOWORD(param1); }
+        int Element() const { return HIWORD(param1); }
+        template <typename Value>
+        Value& Answer() const {
+            return *reinterpret_cast<Value*>(param2);
+        }
+    };
+
+    // ---- Before
+
+    static void SuitTwain(const Call& call) {
+        HostHabits& habits = call.driver.habits_;
+        if (!habits.speaksTwain) habits = FindHostHabits(ModulePath(0), true);
+    }
+    static void BeginPage(const Call& call) { call.driver.isInPage_ = true; }
+    static void EndPage(const Call& call) { call.driver.isInPage_ = false; }
+    static void HideDialog(const Call& call) {
+        if (call.driver.habits_.hasNoDialog) throw error::NoTag;
+    }
+    static void OpenPanel(const Call& call) {
+        if (call.driver.GetTagLong(tag::ManualFeed) == feedByPanel) call.driver.panel_.Open();
+    }
+    static void BackUpSettings(const Call& call) {
+        if (ReadDriverSetting("Backup", "0") == "0") return;
+        BackUp(settingsFile);
+        BackUp(reinterpret_cast<const char*>(call.param2));
+    }
+
+    static constexpr struct {
+        UINT message;
+        void (*step)(const Call& call);
+    } before[] = {
+        {message::GetAttributes, SuitTwain},
+        {message::BeginPage, BeginPage},
+        {message::EndPage, EndPage},
+        {message::ShowExtendedDialog, HideDialog},
+        {message::StartScan, OpenPanel},
+        {message::NextPage, OpenPanel},
+        {message::WriteSettings, BackUpSettings},
+        {message::SaveSettings, BackUpSettings},
+    };
+
+    // ---- Behind
+
+    // There may be paper, and all of it blank: only a scan tells. Its page waits until the application takes it.
+    static void LookForPage(const Call& call) {
+        CurlewDriverC& driver = call.driver;
+        LONG& answer = call.Answer<LONG>();
+        if (answer != PageWaiting || !driver.habits_.asksForPages || !driver.LeavesOutBlanks()) return;
+        const int failure = CatchError([&] { driver.SDKDriverBaseC::MessageProc(message::StartScan, 0, 0); });
+        if (failure && failure != error::NoPage) throw failure;
+        if (!failure) return;
+        answer = NoPageNow;
+        driver.singlePage_.Forget();
+    }
+    static void FindSizeAsChosen(const Call& call) {
+        if (!call.driver.habits_.findsSizeAsChosen) return;
+        const bool isFound = call.driver.GetTag(tag::PageSize).GetAscii() == "Auto-detection";
+        call.driver.GetTagByName("DetectPageSizeEx").SetLong(0, isFound);
+    }
+    // Sizes are also looked for while the page size says so.
+    static void TellFindsSize(const Call& call) {
+        call.Answer<LONG>() = rules::FindsSize(call.driver.GetTag(tag::FindsSize));
+    }
+    static void TellBrightness(const Call& call) { call.Answer<LONG>() = call.driver.GetToldBrightness(); }
+
+    // Some programs want the depths that go with the samples that they heard last.
+    static void NoteSamples(const Call& call) { call.driver.toldSamples_ = call.Answer<LONG>(); }
+    static std::span<const LONG> DepthsOfSamples(const Call& call) {
+        static constexpr LONG depths[] = {1, 8};
+        return std::span(depths).subspan(call.driver.toldSamples_ == 1 ? 0 : 1);
+    }
+    static void CountDepths(const Call& call) {
+        if (call.driver.habits_.asksDepthsAhead)
+            call.Answer<WORD>() = static_cast<WORD>(DepthsOfSamples(call).size());
+    }
+    static void TellDepth(const Call& call) {
+        const auto depths = DepthsOfSamples(call);
+        const auto item = static_cast<std::size_t>(call.Element());
+        if (call.driver.habits_.asksDepthsAhead && item < depths.size()) call.Answer<LONG>() = depths[item];
+    }
+
+    // Others don't know enhanced text, which their users can choose all the same.
+    static bool KnowsTwoHalftones(const Call& call) {
+        return call.driver.habits_.hasTwoHalftones && call.driver.IsImageType(BitonalImage);
+    }
+    static void CountHalftones(const Call& call) {
+        constexpr WORD known = 2;
+        if (KnowsTwoHalftones(call)) call.Answer<WORD>() = known;
+    }
+    static void TellHalftone(const Call& call) {
+        if (KnowsTwoHalftones(call) && call.driver.GetTag(tag::Dither).GetAscii() == "Text Enhanced")
+            SDKSafeStrCopy(&call.Answer<char>(), "None", static_cast<std::size_t>(call.Element()));
+    }
+
+    static constexpr struct {
+        UINT message;
+        int setting;  // 0: the message is about none
+        void (*step)(const Call& call);
+    } behind[] = {
+        {message::NextPage, 0, LookForPage},
+        {message::SetText, tag::PageSize, FindSizeAsChosen},
+        {message::GetLong, tag::FindsSize, TellFindsSize},
+        {message::GetLong, tag::Brightness, TellBrightness},
+        {message::GetLong, tag::SamplesPerPixel, NoteSamples},
+        {message::GetChoiceLong, tag::SamplesPerPixel, NoteSamples},
+        {message::GetChoiceCount, tag::BitsPerSample, CountDepths},
+        {message::GetChoiceLong, tag::BitsPerSample, TellDepth},
+        {message::GetChoiceCount, tag::Dither, CountHalftones},
+        {message::GetText, tag::Dither, TellHalftone},
+    };
+
+    // Until there is a scanner, only what it is chosen by can be set.
+    static bool NeedsScanner(UINT message, const Call& call) {
+        constexpr UINT settings[] = {message::GetLong, message::GetRational, message::GetText,
+                                     message::SetText, message::SetLong,     message::SetRational};
+        constexpr int choices[] = {tag::ScannerId, 1536, 1537, 1538, 1539, 1540};
+        return std::ranges::find(settings, message) != std::end(settings) &&
+               call.driver.FindTag(call.TagId()) &&
+               std::ranges::find(choices, call.TagId()) == std::end(choices);
+    }
+};
+
+ResultWord CurlewDriverC::Answer(UINT message, WPARAM param1, LPARAM param2) {
+    const CurlewMessages::Call call{*this, param1, param2};
+    if (!State().started && CurlewMessages::NeedsScanner(message, call)) throw error::NotReady;
+    for (const auto& row : CurlewMessages::before)
+        if (row.message == message) row.step(call);
+    const ResultWord answer = BriscaDriverC::MessageProc(message, param1, param2);
+    if (answer < 0 || !param2) return answer;
+    for (const auto& row : CurlewMessages::behind)
+        if (row.message == message && (row.setting == 0 || row.setting == call.TagId())) row.step(call);
+    return answer;
+}
+
 ResultWord CurlewDriverC::MessageProc(UINT message, WPARAM param1, LPARAM param2) {
     TraceMessage(*this, message, param1, param2);
     ResultWord answer = 0;
@@ -51,90 +193,8 @@ ResultWord CurlewDriverC::MessageProc(UINT message, WPARAM param1, LPARAM param2
     return answer;
 }
 
-// Until there is a scanner, only what it is chosen by can be set.
-bool CurlewDriverC::NeedsScanner(UINT message, int id) {
-    constexpr UINT settings[] = {message::GetLong, message::GetRational, message::GetText,
-                                 message::SetText, message::SetLong,     message::SetRational};
-    constexpr int choices[] = {tag::ScannerId, 1536, 1537, 1538, 1539, 1540};
-    return std::ranges::find(settings, message) != std::end(settings) && FindTag(id) &&
-           std::ranges::find(choices, id) == std::end(choices);
-}
-
-ResultWord CurlewDriverC::Answer(UINT message, WPARAM param1, LPARAM param2) {
-    if (!State().started && NeedsScanner(message, LOWORD(param1))) throw error::NotReady;
-    switch (message) {
-        case message::GetAttributes:
-            if (habits_.speaksTwain) break;
-            habits_ = FindHostHabits(ModulePath(0), true);
-            break;
-        case message::BeginPage: isInPage_ = true; break;
-        case message::EndPage: isInPage_ = false; break;
-        case message::ShowExtendedDialog:
-            if (habits_.hasNoDialog) throw error::NoTag;
-            break;
-        case message::StartScan:
-        case message::NextPage:
-            if (GetTagLong(tag::ManualFeed) == feedByPanel) panel_.Open();
-            break;
-        case message::WriteSettings:
-        case message::SaveSettings:
-            if (ReadDriverSetting("Backup", "0") == "0") break;
-            BackUp(settingsFile);
-            BackUp(reinterpret_cast<const char*>(param2));
-            break;
-        default: break;
-    }
-    const ResultWord answer = BriscaDriverC::MessageProc(message, param1, param2);
-    if (message == message::NextPage && answer >= 0 && param2) LookForPage(*reinterpret_cast<LONG*>(param2));
-    if (message == message::SetText && LOWORD(param1) == tag::PageSize && habits_.findsSizeAsChosen)
-        GetTagByName("DetectPageSizeEx").SetLong(0, GetTag(tag::PageSize).GetAscii() == "Auto-detection");
-    if (param2) SuitAnswer(message, param1, param2);
-    return answer;
-}
-
-// There may be paper, and all of it blank: only a scan tells. Its page waits until the application takes it.
-void CurlewDriverC::LookForPage(LONG& answer) {
-    if (answer != PageWaiting || !habits_.asksForPages || !LeavesOutBlanks()) return;
-    const int failure = CatchError([&] { SDKDriverBaseC::MessageProc(message::StartScan, 0, 0); });
-    if (failure && failure != error::NoPage) throw failure;
-    if (!failure) return;
-    answer = NoPageNow;
-    singlePage_.Forget();
-}
-
-// Sizes are also looked for while the page size says so.
-void CurlewDriverC::SuitAnswer(UINT message, WPARAM param1, LPARAM param2) {
-    const int id = LOWORD(param1);
-    const bool isValue = message == message::GetLong || message == message::GetChoiceLong;
-    if (id == tag::FindsSize && message == message::GetLong)
-        *reinterpret_cast<LONG*>(param2) = rules::FindsSize(GetTag(id));
-    if (id == tag::SamplesPerPixel && isValue) toldSamples_ = *reinterpret_cast<const LONG*>(param2);
-    if (id == tag::Brightness && message == message::GetLong)
-        *reinterpret_cast<LONG*>(param2) = GetToldBrightness();
-    if (id == tag::BitsPerSample && habits_.asksDepthsAhead) SuitDepths(message, HIWORD(param1), param2);
-    if (id == tag::Dither && habits_.hasTwoHalftones && IsImageType(BitonalImage))
-        SuitHalftones(message, HIWORD(param1), param2);
-}
-
 LONG CurlewDriverC::GetToldBrightness() {
     constexpr LONG automatic = -3;
     const bool isAutomatic = GetTagLong("BrightnessAuto") && !habits_.hasNoAutomaticBrightness;
     return isAutomatic ? automatic : static_cast<LONG>(GetTagLong("BrightnessManual"));
-}
-
-// Some programs want the depths that go with the samples that they heard last.
-void CurlewDriverC::SuitDepths(UINT message, int item, LPARAM param2) const {
-    constexpr LONG depths[] = {1, 8};
-    const int first = toldSamples_ == 1 ? 0 : 1, count = 2 - first;
-    if (message == message::GetChoiceCount) *reinterpret_cast<WORD*>(param2) = static_cast<WORD>(count);
-    if (message == message::GetChoiceLong && item < count)
-        *reinterpret_cast<LONG*>(param2) = depths[first + item];
-}
-
-// Others don't know enhanced text, which their users can choose all the same.
-void CurlewDriverC::SuitHalftones(UINT message, int size, LPARAM param2) {
-    constexpr WORD known = 2;
-    if (message == message::GetChoiceCount) *reinterpret_cast<WORD*>(param2) = known;
-    if (message == message::GetText && GetTag(tag::Dither).GetAscii() == "Text Enhanced")
-        SDKSafeStrCopy(reinterpret_cast<char*>(param2), "None", static_cast<std::size_t>(size));
 }

@@ -134,14 +134,9 @@ class CurlewDriverC final : public BriscaDriverC {
     void ResetWindow() override;
 
   private:
-    // driver.cpp
-    bool NeedsScanner(UINT message, int id);
+    friend struct CurlewMessages;  // driver.cpp
     ResultWord Answer(UINT message, WPARAM param1, LPARAM param2);
-    void SuitAnswer(UINT message, WPARAM param1, LPARAM param2);
-    void LookForPage(LONG& answer);
     LONG GetToldBrightness();
-    void SuitDepths(UINT message, int item, LPARAM param2) const;
-    void SuitHalftones(UINT message, int size, LPARAM param2);
 
     // geometry.cpp
     Area GetPageArea();
