@@ -24,9 +24,9 @@ using InitmartenFunction = LONG(const MartenStart* start);  // 0 when it can't b
 // 88 bytes of actions, 144 of parameters; what can't be written is left out.
 using SetDataPointersFunction = LONG(void* control, void* parameters, void* unused);
 using ModeFunction = LONG(LONG mode);  // 0 to 15; answers the mode from now on
-inline constexpr char switchMode[] =
-    "SwitchMode";  // keeps the set-up of the mode before and gets that of the new one
-inline constexpr char selectMode[] = "SelectMode";     // leaves the blocks alone
+// SwitchMode keeps the set-up of the mode before and gets that of the new one. ReadMode gets it alone, and SelectMode
+// neither.
+inline constexpr char switchMode[] = "SwitchMode", readMode[] = "ReadMode", selectMode[] = "SelectMode";
 using DlgIndexControlFunction = LONG();                // IDOK, IDCANCEL; -1 without blocks
 using IndexProfileFunction = LONG(CProfile* profile);  // SaveProfile, LoadProfile
 // SaveMemory, LoadMemory: 2560 bytes; 0 when there is no room, or nothing to read.

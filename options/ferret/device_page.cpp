@@ -4,8 +4,8 @@
 #include "options/ferret/resource.h"
 #include "options/shared/languages.h"
 
-DevicePage::DevicePage(const HostRecords& records, Maintenance& maintenance, std::function<void()> applied)
-    : VelmorPage(PAGE_DEVICE, std::move(applied)),
+DevicePage::DevicePage(const HostRecords& records, Maintenance& maintenance)
+    : VelmorPage(PAGE_DEVICE),
       maintenance_(maintenance),
       knowsPlaces_(records.abilities.doubleFeedSensor != 0),
       lastDoubleFeedMode_(records.abilities.lastDoubleFeedMode),

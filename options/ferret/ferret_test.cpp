@@ -383,6 +383,32 @@ TEST_F(Ferret, ShowsAndSetsTheIndex) {
         Click(sheet, IDCANCEL);
     });
     EXPECT_EQ(ReadParameters(parameters_).counters[0].digits, 3);
+
+    IndexParameters job = ReadParameters(parameters_);  // the host has brought others for its mode
+    job.counters[0].digits = 5;
+    WriteParameters(parameters_, job);
+    const auto look = [&](LONG mode, int end) {
+        ShowSetup([&](HWND sheet) {
+            const HWND page = ShowPage(sheet, 3);
+            Choose(page, MODE, 4);
+            Choose(page, MODE, 0);
+            user_.onDialog([&](HWND index) {
+                EXPECT_EQ(TextOf(ShowPage(index, 1), 14101), "5 digits");
+                Click(index, IDCANCEL);
+            });
+            Click(page, CONFIGURE);
+            Choose(page, MODE, mode);
+            Click(sheet, end);
+        });
+        return ReadParameters(parameters_).counters[0].digits;
+    };
+    EXPECT_EQ(look(4, IDCANCEL), 5);
+    EXPECT_EQ(look(4, IDOK), 0) << "nobody has set it up";
+    ShowSetup([&](HWND sheet) {
+        Choose(ShowPage(sheet, 3), MODE, 0);
+        Click(sheet, IDOK);
+    });
+    EXPECT_EQ(ReadParameters(parameters_).counters[0].digits, 3) << "what is stored for a mode is its user's";
     user_.onDialog([&](HWND counters) {
         EXPECT_EQ(TextOf(counters, DIGITS_A), "3 digits");
         EXPECT_FALSE(IsWindowEnabled(GetDlgItem(counters, COUNTER_B)));

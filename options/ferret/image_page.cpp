@@ -2,9 +2,8 @@
 #include "options/ferret/resource.h"
 #include "options/shared/languages.h"
 
-ImagePage::ImagePage(const HostRecords& records, int side, const Ranges& ranges, ebvLog& log,
-                     std::function<void()> applied)
-    : VelmorPage(PAGE_IMAGE, std::move(applied)),
+ImagePage::ImagePage(const HostRecords& records, int side, const Ranges& ranges, ebvLog& log)
+    : VelmorPage(PAGE_IMAGE),
       side_(side),
       ranges_(ranges),
       hasClarix_(records.HasClarix()),

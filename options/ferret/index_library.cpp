@@ -17,9 +17,9 @@ void IndexLibrary::Load() {
         log_.Write(1, "%-22s %08X",
                    {std::string("m_p") + name,
                     module ? reinterpret_cast<INT_PTR>(GetProcAddress(module, name)) : 0});
-    library_ =
-        OptionalLibrary(module, {"Initmarten", "SetDataPointers", "DlgIndexControl", switchMode, selectMode,
-                                 "SaveProfile", "LoadProfile", "SaveMemorySection", "LoadMemorySection"});
+    library_ = OptionalLibrary(
+        module, {"Initmarten", "SetDataPointers", "DlgIndexControl", switchMode, selectMode, readMode,
+                 "SaveProfile", "LoadProfile", "SaveMemorySection", "LoadMemorySection"});
 }
 
 void IndexLibrary::Start(LONG language, const std::string& profile, const std::string& section) {

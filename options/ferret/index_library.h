@@ -18,7 +18,7 @@ class IndexLibrary {
     void UseBlocks(IndexControlBlock* control, IndexParameterBlock* parameters);
 
     void SelectMode(LONG mode) { Call<ModeFunction>(selectMode, mode); }  // leaves the blocks alone
-    void SwitchMode(LONG mode) { Call<ModeFunction>(switchMode, mode); }
+    void ReadMode(LONG mode) { Call<ModeFunction>(readMode, mode); }      // fills them
     void Configure() { Call<DlgIndexControlFunction>("DlgIndexControl"); }
     void Save(CProfile& profile) { Call<IndexProfileFunction>("SaveProfile", &profile); }
     void Load(CProfile& profile) { Call<IndexProfileFunction>("LoadProfile", &profile); }

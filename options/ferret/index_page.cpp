@@ -35,25 +35,28 @@ std::string AsView(const std::string& record, LONG view) {
 
 // --- The page ---
 
-IndexPage::IndexPage(const HostRecords& records, IndexLibrary& library, std::function<void()> applied)
-    : VelmorPage(PAGE_INDEX, std::move(applied)), records_(records), library_(library) {
+IndexPage::IndexPage(const HostRecords& records, IndexLibrary& library)
+    : VelmorPage(PAGE_INDEX), records_(records), library_(library) {
     Bind({{CONFIRM, &confirm_}, {VIEW, &view_}, {MODE, &mode_}});
 }
 
 void IndexPage::Fill(const VelmorOptions& options) {
     confirm_ = options.confirm;
     view_ = options.view;
-    mode_ = copiedMode_ = options.indexMode;
-    if (records_.data->indexControl) control_ = *records_.data->indexControl;
-    if (records_.data->indexParameters) parameters_ = *records_.data->indexParameters;
+    mode_ = options.indexMode;
+    setUps_.clear();
+    SetUp& present = setUps_[mode_];
+    if (records_.data->indexControl) present.control = *records_.data->indexControl;
+    if (records_.data->indexParameters) present.parameters = *records_.data->indexParameters;
 }
 
 void IndexPage::Collect(VelmorOptions& options) {
     options.confirm = confirm_;
     options.view = view_;
     options.indexMode = mode_;
-    if (records_.data->indexControl) *records_.data->indexControl = control_;
-    if (records_.data->indexParameters) *records_.data->indexParameters = parameters_;
+    const SetUp& chosen = PresentSetUp();
+    if (records_.data->indexControl) *records_.data->indexControl = chosen.control;
+    if (records_.data->indexParameters) *records_.data->indexParameters = chosen.parameters;
 }
 
 void IndexPage::OnOpen() {
@@ -84,18 +87,18 @@ void IndexPage::ShowIndex() {
                                               : AsView(*lastIndex_, view_));
 }
 
-// To marten; since the last time the host may have saved its own, which have another mode.
-void IndexPage::LendCopies() {
-    library_.UseBlocks(&control_, &parameters_);
-    library_.SelectMode(copiedMode_);
+// Of the chosen mode. The first look finds what is stored for it.
+IndexPage::SetUp& IndexPage::PresentSetUp() {
+    const auto [place, isNew] = setUps_.try_emplace(mode_);
+    if (isNew) {
+        library_.UseBlocks(&place->second.control, &place->second.parameters);
+        library_.ReadMode(mode_);
+    }
+    return place->second;
 }
 
 void IndexPage::OnChange(int control) {
     if (control == VIEW) ShowIndex();
-    if (control != MODE) return;
-    LendCopies();
-    library_.SwitchMode(mode_);
-    copiedMode_ = mode_;
 }
 
 void IndexPage::OnClick(int control) {
@@ -107,12 +110,15 @@ void IndexPage::OnClick(int control) {
         lastIndex_ = std::string(record.data(), static_cast<std::size_t>(std::clamp<LONG>(length, 0, 1000)));
         ShowIndex();
     } else if (control == CONFIGURE) {
-        LendCopies();
-        const auto before = std::pair(control_, parameters_);
+        SetUp& setUp = PresentSetUp();
+        const SetUp before = setUp;
+        library_.UseBlocks(&setUp.control,
+                           &setUp.parameters);  // since the last time the host may have lent its own
+        library_.SelectMode(mode_);
         library_.Configure();
-        if (std::pair(control_, parameters_) != before) MarkChanged();
+        if (setUp != before) MarkChanged();
     } else if (control == COUNTERS) {
-        ConfirmCounters(Window(), records_, ReadParameters(parameters_), mode_);
+        ConfirmCounters(Window(), records_, ReadParameters(PresentSetUp().parameters), mode_);
     }
 }
 

@@ -2,21 +2,20 @@
 #pragma once
 
 #include <algorithm>
-#include <functional>
+#include <map>
 #include <variant>
 
 #include "options/ferret/index_library.h"
 #include "options/ferret/main_page_link.h"
 #include "options/ferret/maintenance.h"
 #include "options/ferret/records.h"
-#include "options/shared/dialog.h"
 #include "options/shared/number_box.h"
+#include "options/shared/paged_provider.h"
 #include "platform/drawing/gdi_object.h"
 
-class VelmorPage : public OptionDialog {
+class VelmorPage : public OptionPage {
   public:
-    VelmorPage(UINT number, std::function<void()> applied)
-        : OptionDialog(number), applied_(std::move(applied)) {}
+    using OptionPage::OptionPage;
 
     virtual void Fill(const VelmorOptions& options) = 0;
     virtual void Collect(VelmorOptions& options) = 0;
@@ -33,20 +32,13 @@ class VelmorPage : public OptionDialog {
     }
     virtual void ShowNewValues() { Show(); }  // that aren't the user's
 
-  protected:
-    bool OnApply() override {
-        applied_();
-        return true;
-    }
-
   private:
-    const std::function<void()> applied_;
     bool isGiven_ = false;
 };
 
 class DevicePage final : public VelmorPage {
   public:
-    DevicePage(const HostRecords& records, Maintenance& maintenance, std::function<void()> applied);
+    DevicePage(const HostRecords& records, Maintenance& maintenance);
     void Fill(const VelmorOptions& options) override;
     void Collect(VelmorOptions& options) override;
     void VisitValues(const KeepValue& visit) override;
@@ -76,8 +68,7 @@ class ImagePage final : public VelmorPage {
         Levels automatic, clarix;
         bool hasOwnClarixLevel;  // although the host's main page has a contrast
     };
-    ImagePage(const HostRecords& records, int side, const Ranges& ranges, ebvLog& log,
-              std::function<void()> applied);
+    ImagePage(const HostRecords& records, int side, const Ranges& ranges, ebvLog& log);
     void Fill(const VelmorOptions& options) override;
     void Collect(VelmorOptions& options) override;
     void VisitValues(const KeepValue& visit) override;
@@ -109,7 +100,7 @@ class ImagePage final : public VelmorPage {
 
 class IndexPage final : public VelmorPage {
   public:
-    IndexPage(const HostRecords& records, IndexLibrary& library, std::function<void()> applied);
+    IndexPage(const HostRecords& records, IndexLibrary& library);
     void Fill(const VelmorOptions& options) override;
     void Collect(VelmorOptions& options) override;
 
@@ -119,14 +110,18 @@ class IndexPage final : public VelmorPage {
     void OnChange(int control) override;
     void OnClick(int control) override;
     void ShowIndex();
-    void LendCopies();
+
+    struct SetUp {
+        IndexControlBlock control{};
+        IndexParameterBlock parameters{};
+        bool operator==(const SetUp&) const = default;
+    };
+    SetUp& PresentSetUp();
 
     const HostRecords& records_;
     IndexLibrary& library_;
     LONG confirm_ = 0, view_ = 0, mode_ = 0;
-    LONG copiedMode_ = 0;  // that the next two belong to
-    IndexControlBlock control_{};
-    IndexParameterBlock parameters_{};
+    std::map<LONG, SetUp> setUps_;  // of the modes that the user has looked at
     std::optional<std::string> lastIndex_;
     GdiObject fixedPitch_;  // so that the values of the index stand below each other
 };

@@ -31,8 +31,8 @@ ebvLog& Log() {
 // --- Start ---
 
 VelmorProvider::VelmorProvider()
-    : OptionProvider(Log(), {.unknownFunction = "called with an unsupportd function %ld",
-                             .unknown = {DPE_FUNC_SET_MEASURE_CB, DPE_FUNC_CHK_COLVECTOR}}),
+    : PagedProvider(Log(), {.unknownFunction = "called with an unsupportd function %ld",
+                            .unknown = {DPE_FUNC_SET_MEASURE_CB, DPE_FUNC_CHK_COLVECTOR}}),
       settings_(ReadSettings()),
       index_(log_),
       maintenance_(records_, log_) {
@@ -147,7 +147,6 @@ void VelmorProvider::UseHostIndex() {
 
 void VelmorProvider::MakePages() {
     pages_.clear();
-    const auto applied = [this] { TakeWhenAllApplied(); };
     const auto levelsOf = [&](VelmorMethod method) {
         const auto& range = records_.ranges.levels[method - VelmorAuto];
         return ImagePage::Levels{range.first, range.last - 1};
@@ -158,13 +157,13 @@ void VelmorProvider::MakePages() {
         .automatic = settings_.hasFixedLevels ? settings_.automatic : levelsOf(VelmorAuto),
         .clarix = settings_.hasFixedLevels ? settings_.clarix : levelsOf(VelmorClarix),
         .hasOwnClarixLevel = settings_.hasOwnClarixLevel};
-    pages_.push_back(std::make_unique<DevicePage>(records_, maintenance_, applied));
+    AddPage<DevicePage>(records_, maintenance_);
     for (int side = 0; side < (records_.HasBack() ? 2 : 1); ++side)
-        pages_.push_back(std::make_unique<ImagePage>(records_, side, ranges, log_, applied));
+        AddPage<ImagePage>(records_, side, ranges, log_);
     if (records_.abilities.hasIndex) {
         index_.Start(language_, profile_, section_);
         UseHostIndex();
-        pages_.push_back(std::make_unique<IndexPage>(records_, index_, applied));
+        AddPage<IndexPage>(records_, index_);
     }
     FillPages();
 }
@@ -180,13 +179,6 @@ void VelmorProvider::ShowLoaded() {
     if (pages_.empty()) return;
     FillPages();
     for (const auto& page : pages_) page->ShowNewValues();
-}
-
-// The sheet applies its pages one after the other; together they are a set of options.
-void VelmorProvider::TakeWhenAllApplied() {
-    if (!std::ranges::all_of(pages_, &OptionDialog::IsApplied)) return;
-    TakePages();
-    for (const auto& page : pages_) page->AwaitApply();
 }
 
 void VelmorProvider::TakePages() {
@@ -206,14 +198,11 @@ void VelmorProvider::TakePages() {
 
 LONG VelmorProvider::DialogShow() {
     if (const LONG missing = records_.FirstMissing()) return missing;
-    MakePages();
     std::string title =
         Text(TEXT_TITLE) + ReadLetters(records_.inquiry.vendor) + ' ' + records_.ScannerName();
     const std::string revision = ReadLetters(records_.inquiry.revision);
     if (!revision.empty()) title += " (" + revision + ") ";
-    std::vector<OptionDialog*> dialogs;
-    for (const auto& page : pages_) dialogs.push_back(page.get());
-    const INT_PTR result = RunSheet(parent_, title, dialogs);
+    const INT_PTR result = ShowPages(title);
     UseHostIndex();
     std::erase_if(pages_, [](const auto& page) { return !dynamic_cast<IndexPage*>(page.get()); });
     return static_cast<LONG>(result);
@@ -221,9 +210,7 @@ LONG VelmorProvider::DialogShow() {
 
 LONG VelmorProvider::SetParams() {
     if (const LONG missing = records_.FirstMissing()) return missing;
-    if (pages_.empty()) return Done;
-    for (const auto& page : pages_) page->Take();
-    TakePages();
+    TakeShown();
     return Done;
 }
 
@@ -234,12 +221,7 @@ LONG VelmorProvider::MfcAddPages(const ExtOptRequest& request) {
 }
 
 LONG VelmorProvider::W32AddPages(AddOptionPage* addPage, INT_PTR context) {
-    if (records_.FirstMissing() || !addPage) return Done;
-    MakePages();
-    for (const auto& page : pages_) {
-        const PROPSHEETPAGE description = page->MakePage();
-        addPage(&description, context);
-    }
+    if (!records_.FirstMissing() && addPage) GivePages(addPage, context);
     return Done;
 }
 

@@ -1,13 +1,10 @@
 // What the host can ask for: the set-up, the stores of its options, and care for the scanner.
 #pragma once
 
-#include <memory>
-
 #include "options/ferret/pages.h"
-#include "options/shared/ext_opt.h"
 #include "options/shared/memory_section.h"
 
-class VelmorProvider final : public OptionProvider {
+class VelmorProvider final : public PagedProvider<VelmorPage> {
   public:
     VelmorProvider();
     ~VelmorProvider() override;
@@ -47,11 +44,10 @@ class VelmorProvider final : public OptionProvider {
     void UseHelpFile();
     bool HasIndexLibrary() const { return records_.abilities.hasIndex && index_; }
     void UseHostIndex();
-    void MakePages();
+    void MakePages() override;
     void FillPages();
     void ShowLoaded();
-    void TakePages();
-    void TakeWhenAllApplied();
+    void TakePages() override;
 
     // --- Stores ---
     bool AcceptsVersion(const std::string& build) const;
@@ -74,7 +70,6 @@ class VelmorProvider final : public OptionProvider {
     VelmorOptions options_;
     IndexLibrary index_;
     Maintenance maintenance_;
-    std::vector<std::unique_ptr<VelmorPage>> pages_;
     std::vector<char> parameterBlock_, dialogBlock_;
     std::string profile_ = "KVT.INI", section_ = "Wyn";
     LONG language_ = 9;

@@ -12,6 +12,7 @@ class IndexLibrary {
     LONG Start(const MartenStart& start);
     LONG SetBlocks(void* control, void* parameters, void* unused);
     LONG SwitchMode(LONG mode);
+    LONG ReadMode(LONG mode);
     LONG SelectMode(LONG mode);
     LONG Save(CProfile* profile);
     LONG Load(CProfile* profile);

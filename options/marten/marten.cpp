@@ -96,8 +96,12 @@ LONG IndexLibrary::SelectMode(LONG mode) {
 }
 
 LONG IndexLibrary::SwitchMode(LONG mode) {
+    if (IsMode(mode)) SaveMode();
+    return ReadMode(mode);
+}
+
+LONG IndexLibrary::ReadMode(LONG mode) {
     if (!IsMode(mode)) return mode_;
-    SaveMode();
     mode_ = mode;
     CProfile modes(modeFile_, Text(TEXT_MODE_SECTION, {mode_}));
     if (modes.Exists()) {
@@ -188,6 +192,9 @@ LONG SetDataPointers(void* control, void* parameters, void* unused) {
 LONG SwitchMode(LONG mode) {
     return Library().SwitchMode(mode);
 }
+LONG ReadMode(LONG mode) {
+    return Library().ReadMode(mode);
+}
 LONG SelectMode(LONG mode) {
     return Library().SelectMode(mode);
 }
@@ -225,6 +232,7 @@ const ModuleExport moduleExports[] = {
     {"Initmarten", 0, ExportedFunction(&Initmarten)},
     {"SetDataPointers", 0, ExportedFunction(&SetDataPointers)},
     {"SwitchMode", 0, ExportedFunction(&SwitchMode)},
+    {"ReadMode", 0, ExportedFunction(&ReadMode)},
     {"SelectMode", 0, ExportedFunction(&SelectMode)},
     {"DlgIndexControl", 0, ExportedFunction(&DlgIndexControl)},
     {"SaveProfile", 0, ExportedFunction(&SaveProfile)},

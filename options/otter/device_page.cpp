@@ -51,9 +51,8 @@ LONG PanelModeOf(LONG state) {
 
 }  // namespace
 
-DevicePage::DevicePage(const Driver& driver, const DeviceAbilities& abilities, ebvLog& log,
-                       std::function<void()> applied)
-    : ParvexPage(PAGE_DEVICE, std::move(applied)),
+DevicePage::DevicePage(const Driver& driver, const DeviceAbilities& abilities, ebvLog& log)
+    : ParvexPage(PAGE_DEVICE),
       driver_(driver),
       abilities_(abilities),
       log_(log),

@@ -8,12 +8,8 @@
 #include "options/otter/resource.h"
 #include "options/shared/languages.h"
 
-GammaPage::GammaPage(ImageOptions& options, bool hasBack, std::function<void()> changed,
-                     std::function<void()> applied)
-    : ParvexPage(PAGE_GAMMA, std::move(applied)),
-      options_(options),
-      hasBack_(hasBack),
-      changed_(std::move(changed)) {
+GammaPage::GammaPage(ImageOptions& options, bool hasBack, std::function<void()> changed)
+    : ParvexPage(PAGE_GAMMA), options_(options), hasBack_(hasBack), changed_(std::move(changed)) {
     title = Text(TEXT_GAMMA);
     Bind({{USE_ON_FRONT, &options_.sides[0].usesColourGamma},
           {USE_ON_BACK, &options_.sides[1].usesColourGamma}});

@@ -7,8 +7,7 @@
 class GammaPage final : public ParvexPage {
   public:
     // The options are those of the image page, which shows them, too.
-    GammaPage(ImageOptions& options, bool hasBack, std::function<void()> changed,
-              std::function<void()> applied);
+    GammaPage(ImageOptions& options, bool hasBack, std::function<void()> changed);
     void VisitValues(const KeepValue&) override {}  // the host keeps none of it
 
   private:

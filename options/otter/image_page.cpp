@@ -27,9 +27,8 @@ LRESULT ReceiveForTree(HWND tree, UINT message, WPARAM wParam, LPARAM lParam) {
 
 }  // namespace
 
-ImagePage::ImagePage(const ImageScanner& scanner, bool hasBack, bool offersImages,
-                     std::function<void()> applied)
-    : ParvexPage(PAGE_IMAGE, std::move(applied)),
+ImagePage::ImagePage(const ImageScanner& scanner, bool hasBack, bool offersImages)
+    : ParvexPage(PAGE_IMAGE),
       scanner_(scanner),
       hasBack_(hasBack),
       offersImages_(offersImages),

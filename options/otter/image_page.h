@@ -8,7 +8,7 @@
 class ImagePage final : public ParvexPage {
   public:
     // `offersImages`: the user chooses between black and white, grey and colours here, and not on the host's own pages.
-    ImagePage(const ImageScanner& scanner, bool hasBack, bool offersImages, std::function<void()> applied);
+    ImagePage(const ImageScanner& scanner, bool hasBack, bool offersImages);
     void VisitValues(const KeepValue& visit) override;
     void Follow();  // when somebody else has changed the options
 

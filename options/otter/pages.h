@@ -1,35 +1,22 @@
 // The pages of the scanner's set-up. Each works on a copy of the options; the provider takes it when the sheet is applied.
 #pragma once
 
-#include <functional>
-
 #include "options/otter/driver.h"
-#include "options/shared/dialog.h"
 #include "options/shared/number_box.h"
+#include "options/shared/paged_provider.h"
 
-class ParvexPage : public OptionDialog {
+class ParvexPage : public OptionPage {
   public:
-    ParvexPage(UINT number, std::function<void()> applied)
-        : OptionDialog(number), applied_(std::move(applied)) {}
+    using OptionPage::OptionPage;
 
     // What the host can keep of a page while it's open, and give back.
     using KeepValue = std::function<void(const char* key, LONG& value)>;
     virtual void VisitValues(const KeepValue& visit) = 0;
-
-  protected:
-    bool OnApply() override {
-        applied_();
-        return true;
-    }
-
-  private:
-    const std::function<void()> applied_;
 };
 
 class DevicePage final : public ParvexPage {
   public:
-    DevicePage(const Driver& driver, const DeviceAbilities& abilities, ebvLog& log,
-               std::function<void()> applied);
+    DevicePage(const Driver& driver, const DeviceAbilities& abilities, ebvLog& log);
     void VisitValues(const KeepValue& visit) override;
 
     DeviceOptions options;

@@ -34,7 +34,7 @@ bool IsReadable(const Record* record) {
 // --- Start ---
 
 ParvexProvider::ParvexProvider()
-    : OptionProvider(Log(), {.tellsTime = true, .unknownFunction = "called with an unknown function %ld"}),
+    : PagedProvider(Log(), {.tellsTime = true, .unknownFunction = "called with an unknown function %ld"}),
       filterFolder_(MakeFolder("FIL")),
       storesGamma_(OwnSettings().Read("m_bHandleGammaOSKA", 1) != 0),
       quitsHelp_(OwnSettings().Read("m_bAutoExitHelp", 1) != 0),
@@ -134,13 +134,6 @@ void ParvexProvider::TellWhatScannerCan() {
 
 // --- Pages ---
 
-template <typename Page, typename... Arguments>
-Page* ParvexProvider::AddPage(Arguments&&... arguments) {
-    auto page =
-        std::make_unique<Page>(std::forward<Arguments>(arguments)..., [this] { TakeWhenAllApplied(); });
-    return static_cast<Page*>(pages_.emplace_back(std::move(page)).get());
-}
-
 void ParvexProvider::MakePages() {
     W32PagesRemoved();
     driver_.Set(SD_RSOD_ON_OFF, 1);
@@ -184,31 +177,17 @@ void ParvexProvider::TakePages() {
     log_.Write(exchangeLines, "----------- Stop ExitPages -------------");
 }
 
-// The sheet applies its pages one after the other; together they are a set of options.
-void ParvexProvider::TakeWhenAllApplied() {
-    if (!std::ranges::all_of(pages_, &OptionDialog::IsApplied)) return;
-    TakePages();
-    for (const auto& page : pages_) page->AwaitApply();
-}
-
 LONG ParvexProvider::DialogShow() {
     if (!driver_) return NoDriver;
     if (!abilities_.HasAny()) return Done;
-    MakePages();
-    std::vector<OptionDialog*> dialogs;
-    for (const auto& page : pages_) dialogs.push_back(page.get());
-    RunSheet(parent_, ScannerName(), dialogs);
+    ShowPages(ScannerName());
     W32PagesRemoved();
     return Done;
 }
 
 LONG ParvexProvider::W32AddPages(AddOptionPage* addPage, INT_PTR context) {
     if (!driver_) return NoDriver;
-    MakePages();
-    for (const auto& page : pages_) {
-        const PROPSHEETPAGE description = page->MakePage();
-        if (addPage) addPage(&description, context);
-    }
+    GivePages(addPage, context);
     return Done;
 }
 
@@ -226,12 +205,9 @@ LONG ParvexProvider::W32PagesRemoved() {
     return Done;
 }
 
-// What the open pages show goes to the scanner, as with "Apply".
 LONG ParvexProvider::SetParams() {
     if (!driver_) return NoDriver;
-    if (pages_.empty()) return Done;
-    for (const auto& page : pages_) page->Take();
-    TakePages();
+    TakeShown();
     return Done;
 }
 

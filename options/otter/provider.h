@@ -2,14 +2,11 @@
 // (state_dump.cpp).
 #pragma once
 
-#include <memory>
-
 #include "options/otter/gamma_page.h"
 #include "options/otter/image_page.h"
 #include "options/otter/pages.h"
-#include "options/shared/ext_opt.h"
 
-class ParvexProvider final : public OptionProvider {
+class ParvexProvider final : public PagedProvider<ParvexPage> {
   public:
     ParvexProvider();
     ~ParvexProvider() override;
@@ -53,13 +50,10 @@ class ParvexProvider final : public OptionProvider {
     std::string ScannerName() const;
 
     // --- Pages ---
-    template <typename Page, typename... Arguments>
-    Page* AddPage(Arguments&&... arguments);
-    void MakePages();
+    void MakePages() override;
     void FillPages();
     bool HasGamma() const;
-    void TakePages();
-    void TakeWhenAllApplied();
+    void TakePages() override;
     void GiveCamerasBack();
 
     // --- Stores ---
@@ -82,8 +76,7 @@ class ParvexProvider final : public OptionProvider {
     DeviceAbilities abilities_;
     DeviceOptions device_;
     ImageOptions images_, smallest_, largest_, usual_;  // usual: the scanner's own defaults
-    std::vector<std::unique_ptr<ParvexPage>> pages_;
-    DevicePage* devicePage_ = nullptr;  // one of them, as the next
+    DevicePage* devicePage_ = nullptr;                  // one of the pages, as the next
     ImagePage* imagePage_ = nullptr;
     bool offersImages_ = true;  // to choose between black and white, grey and colours
     std::vector<char> block_, pagesBlock_;
