@@ -157,18 +157,14 @@ class ParameterWindow final : public FunctionWindow {
         NumberBox box{};
     };
 
-    LONG NumberIn(const ImageOptions& options, const ImageLine& line) const {
-        return GetNumber(options.sides[side_], line.field);
-    }
-
     void OnOpen() override {
         for (Row& row : rows_) {
             const auto& [line, label, control, bar, button] = row.parameter;
             SetText(label ? label : control, Text(line));
             if (bar)
                 row.box.Attach(Window(), bar, control,
-                               {.smallest = NumberIn(scanner_.smallest, row.line),
-                                .largest = NumberIn(scanner_.largest, row.line)});
+                               {.smallest = NumberIn(scanner_.smallest, row.line, side_),
+                                .largest = NumberIn(scanner_.largest, row.line, side_)});
             if (!label || row.line.choices.empty()) continue;
             std::vector<std::string> choices;
             for (const UINT choice : row.line.choices) choices.push_back(Text(choice));
@@ -183,8 +179,8 @@ class ParameterWindow final : public FunctionWindow {
             const auto& [line, label, control, bar, button] = rows_[i].parameter;
             const int next = i + 1 < rows_.size() ? rows_[i + 1].parameter.control : int{FUNCTION_APPLY};
             const LONG height = PlaceOf(next).top - PlaceOf(control).top;
-            const bool isThere =
-                NumberIn(scanner_.smallest, rows_[i].line) != NumberIn(scanner_.largest, rows_[i].line);
+            const bool isThere = NumberIn(scanner_.smallest, rows_[i].line, side_) !=
+                                 NumberIn(scanner_.largest, rows_[i].line, side_);
             for (const int each : {label, control, bar, button}) {
                 if (!each) continue;
                 Reveal(each, isThere);
@@ -199,7 +195,7 @@ class ParameterWindow final : public FunctionWindow {
                      SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
     }
     void Load(const SideOptions&) override {
-        for (Row& row : rows_) row.value = NumberIn(options_, row.line);
+        for (Row& row : rows_) row.value = NumberIn(options_, row.line, side_);
     }
     void OnShown() override {
         for (Row& row : rows_) {
@@ -208,7 +204,7 @@ class ParameterWindow final : public FunctionWindow {
         }
     }
     void Store(SideOptions& side) override {
-        for (const Row& row : rows_) SetNumber(FindValue(side, row.line.field), row.value);
+        for (const Row& row : rows_) SetNumber(FindValue(side, *row.line.field), row.value);
         if (use_) SetNumber(FindValue(side, *use_), 1);
     }
     void OnClick(int control) override {

@@ -1,6 +1,7 @@
 // What can be set for the images of a side: the lines of the image page, and of the windows beside its preview.
 #pragma once
 
+#include <optional>
 #include <span>
 
 #include "options/otter/image_options.h"
@@ -25,6 +26,7 @@ struct ImageLine {
         Percent,        // of a byte
         PercentSlider,  // the number itself
         Choice,
+        Camera,  // a choice that the scanner gets at once
         Filter,
         ColourGamma,
         GreyGamma,
@@ -44,17 +46,19 @@ struct ImageLine {
     UINT label;  // its number in english.rc
     int depth;
     Form form = Number;
-    SideField field = &SideOptions::cameraMode;
+    std::optional<SideField> field = {};  // that it shows and changes
     std::vector<UINT> choices = {};
     Needs needs = Always;
-    LONG SideOptions::*offered = nullptr;  // its largest value is above 0
-    ParvexImages images = ParvexImages{};  // of the front
-    PreviewFunction function = FilterColours;
+    LONG SideOptions::*offered = nullptr;      // its largest value is above 0
+    ParvexImages images = ParvexImages{};      // of the front; with Images
+    PreviewFunction function = FilterColours;  // with Function
 };
 
 std::span<const ImageLine> AllLines();
 std::span<const ImageLine> FunctionLines();
 const ImageLine& LineOf(UINT label);
+// What a line shows of a side; 0 for those that show no number.
+LONG NumberIn(const ImageOptions& options, const ImageLine& line, std::size_t side);
 
 // Bytes as the user sees them.
 constexpr LONG PercentOf(LONG byte) {

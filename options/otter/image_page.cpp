@@ -113,8 +113,7 @@ bool ImagePage::IsOffered(const ImageLine& line, std::size_t side) const {
         case L::ColourGamma:
         case L::GreyGamma: return true;
         default:  // there is something to choose
-            return GetNumber(scanner_.smallest.sides[side], line.field) !=
-                   GetNumber(scanner_.largest.sides[side], line.field);
+            return NumberIn(scanner_.smallest, line, side) != NumberIn(scanner_.largest, line, side);
     }
 }
 
@@ -132,20 +131,15 @@ std::vector<ImagePage::ShownLine> ImagePage::FindLines() const {
     return lines;
 }
 
-LONG ImagePage::NumberOf(const ImageLine& line, std::size_t side) const {
-    return line.form == L::Images ? options.Has(line.images, side)
-                                  : GetNumber(options.sides[side], line.field);
-}
-
 bool ImagePage::IsOn(const ShownLine& shown) const {
     return shown.line->form == L::Choice && shown.line->depth == 1 &&
-           GetNumber(options.sides[shown.side], shown.line->field) > 0;
+           NumberIn(options, *shown.line, shown.side) > 0;
 }
 
 std::string ImagePage::TextOf(const ImageLine& line, std::size_t side) const {
     const std::string label = Text(line.label);
     const auto tell = [&](const std::string& value) { return label + ": " + value; };
-    const LONG number = NumberOf(line, side);
+    const LONG number = NumberIn(options, line, side);
     const auto index = static_cast<std::size_t>(number);
     switch (line.form) {
         case L::Side:
@@ -165,10 +159,11 @@ std::string ImagePage::TextOf(const ImageLine& line, std::size_t side) const {
         case L::ColourGamma:
         case L::GreyGamma: return tell(ShortDescription(options.gamma.description));
         case L::Filter: {
-            const std::string& name = options.sides[side].*std::get<std::string SideOptions::*>(line.field);
+            const std::string& name = options.sides[side].*std::get<std::string SideOptions::*>(*line.field);
             return tell(name.empty() ? Text(TEXT_NONE) : name);
         }
         case L::Choice:
+        case L::Camera:
         case L::Images:
             if (index < line.choices.size()) return tell(Text(line.choices[index]));
             break;
@@ -237,6 +232,15 @@ const ImagePage::ShownLine* ImagePage::Selected() const {
     const auto item = static_cast<HANDLE>(SendMessage(Item(IMAGE_TREE), TVM_GETNEXTITEM, TVGN_CARET, 0));
     const auto found = std::ranges::find(lines_, item, &ShownLine::item);
     return item && found != lines_.end() ? &*found : nullptr;
+}
+
+bool ImagePage::IsPointedAt(const ShownLine& shown) const {
+    const HWND tree = Item(IMAGE_TREE);
+    TVHITTESTINFO hit;
+    GetCursorPos(&hit.pt);
+    ScreenToClient(tree, &hit.pt);
+    SendMessage(tree, TVM_HITTEST, 0, reinterpret_cast<LPARAM>(&hit));
+    return hit.hItem == shown.item;
 }
 
 // --- The host's main page: there the user chooses between black and white, grey and colours, too ---
@@ -308,6 +312,7 @@ bool ImagePage::OnMessage(UINT message, WPARAM, LPARAM lParam, LRESULT& answer) 
     if (event.idFrom != IMAGE_TREE || (event.code != NM_DBLCLK && event.code != NM_RETURN)) return false;
     const ShownLine* selected = Selected();
     if (!selected || selected->line->form == L::Side || selected->line->form == L::Heading) return false;
+    if (event.code == NM_DBLCLK && !IsPointedAt(*selected)) return false;  // but at the room below the lines
     Edit(ShownLine(*selected));
     answer = TRUE;  // it doesn't open and close
     return true;
@@ -334,9 +339,9 @@ void ImagePage::Edit(const ShownLine& shown) {
             break;
         default: {
             const std::optional<LONG> chosen = AskForNumber(shown);
-            const auto hasIt = [&](std::size_t side) { return NumberOf(line, side) == *chosen; };
+            const auto hasIt = [&](std::size_t side) { return NumberIn(options, line, side) == *chosen; };
             if (!chosen || std::ranges::all_of(SidesOf(shown.side), hasIt)) return;
-            if (line.field == SideField(&SideOptions::cameraMode) && !line.images) {
+            if (line.form == L::Camera) {
                 SetCameras(shown.side, *chosen);
             } else {
                 SetAll(line, shown.side, *chosen);
@@ -368,11 +373,11 @@ std::vector<std::size_t> ImagePage::SidesOf(std::size_t side) const {
 
 void ImagePage::SetAll(const ImageLine& line, std::size_t side, LONG number) {
     for (const std::size_t each : SidesOf(side)) {
-        if (line.images) {
+        if (line.form == L::Images) {
             const DWORD images = OfSide(line.images, each);
             options.images = (options.images & ~images) | (number ? images : 0);
         } else {
-            SetNumber(FindValue(options.sides[each], line.field), number);
+            SetNumber(FindValue(options.sides[each], *line.field), number);
         }
     }
 }
@@ -386,13 +391,12 @@ void ImagePage::SetCameras(std::size_t side, LONG camera) {
 std::optional<LONG> ImagePage::AskForNumber(const ShownLine& shown) {
     const ImageLine& line = *shown.line;
     const PopupPlace place = PlaceOf(shown);
-    const auto numberIn = [&](const ImageOptions& from) {
-        return GetNumber(from.sides[shown.side], line.field);
-    };
-    const LONG now = NumberOf(line, shown.side), smallest = numberIn(scanner_.smallest),
-               largest = numberIn(scanner_.largest);
+    const LONG now = NumberIn(options, line, shown.side),
+               smallest = NumberIn(scanner_.smallest, line, shown.side),
+               largest = NumberIn(scanner_.largest, line, shown.side);
     switch (line.form) {
         case L::Choice:
+        case L::Camera:
         case L::Images: {
             std::vector<std::string> choices;
             for (const UINT choice : line.choices) choices.push_back(Text(choice));
@@ -413,7 +417,7 @@ std::optional<LONG> ImagePage::AskForNumber(const ShownLine& shown) {
 }
 
 bool ImagePage::ChooseFilter(const ShownLine& shown) {
-    const auto file = std::get<std::string SideOptions::*>(shown.line->field);
+    const auto file = std::get<std::string SideOptions::*>(*shown.line->field);
     const FilterKind kind = file == FilterFile(ColourFilter) ? ColourFilter : GreyFilter;
     std::vector<std::string> names = ListFilters(scanner_.filterFolder, kind);
     names.insert(names.begin(), Text(TEXT_NO_FILTER));

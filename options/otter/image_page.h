@@ -36,10 +36,10 @@ class ImagePage final : public ParvexPage {
         return a.line == b.line && a.side == b.side;
     }
     bool IsOffered(const ImageLine& line, std::size_t side) const;
-    LONG NumberOf(const ImageLine& line, std::size_t side) const;
     bool IsOn(const ShownLine& shown) const;  // it's switched on, and has lines below it
     std::string TextOf(const ImageLine& line, std::size_t side) const;
     const ShownLine* Selected() const;
+    bool IsPointedAt(const ShownLine& shown) const;
 
     // --- What the user does ---
     void Edit(const ShownLine& shown);

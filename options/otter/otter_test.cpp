@@ -376,6 +376,11 @@ TEST_F(Otter, TakesWhatIsSetInTheTree) {
             PressKey(GetDlgItem(popup, POPUP_FIELD), VK_ESCAPE);
         });
         Open(page, "Defect Factor");
+        {
+            ModalScript nobody;
+            nobody.onEveryDialog([](HWND) { ADD_FAILURE() << "there is no line"; });
+            DoubleClick(GetDlgItem(page, IMAGE_TREE), 9, 3000);
+        }
         choose("Use KFactors", 1);
         type("Factor for red", "50");
         user_.chooseColor(0x112233);

@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <string>
 #include <vector>
@@ -28,6 +29,14 @@ inline void Choose(HWND dialog, int list, int line) {
                 GetDlgItem(dialog, list));
 }
 
+inline void DoubleClick(HWND control, int x, int y) {
+    POINT place{x, y};
+    ClientToScreen(control, &place);
+    SetCursorPos(place.x, place.y);
+    for (const UINT message : {WM_LBUTTONDOWN, WM_LBUTTONUP, WM_LBUTTONDBLCLK, WM_LBUTTONUP})
+        SendMessage(control, message, 0, MAKELPARAM(x, y));
+}
+
 // Double clicks the line of a tree that begins so.
 inline void OpenLine(HWND dialog, int control, const std::string& text) {
     const HWND tree = GetDlgItem(dialog, control);
@@ -45,9 +54,10 @@ inline void OpenLine(HWND dialog, int control, const std::string& text) {
         SendMessage(tree, TVM_GETITEM, 0, reinterpret_cast<LPARAM>(&line));
         if (std::string(found).starts_with(text)) {
             SendMessage(tree, TVM_SELECTITEM, TVGN_CARET, item);
-            NMHDR event{tree, static_cast<UINT>(control), NM_DBLCLK};
-            SendMessage(dialog, WM_NOTIFY, static_cast<WPARAM>(control), reinterpret_cast<LPARAM>(&event));
-            return;
+            RECT place{};
+            std::copy_n(reinterpret_cast<const char*>(&item), sizeof(item), reinterpret_cast<char*>(&place));
+            SendMessage(tree, TVM_GETITEMRECT, TRUE, reinterpret_cast<LPARAM>(&place));
+            return DoubleClick(tree, place.left + 5, place.top + 5);
         }
         for (const WPARAM next : {TVGN_NEXT, TVGN_CHILD})
             items.push_back(static_cast<HTREEITEM>(SendMessage(tree, TVM_GETNEXTITEM, next, item)));
