@@ -3,6 +3,7 @@
 #include "drivers/brisca/plover/settings.h"
 
 #include "kit/settings/table_files.h"
+#include "kit/settings/variant.h"
 
 using namespace brisca;
 using namespace choice;
@@ -29,43 +30,48 @@ SDKRatC FrontValue(SDKTagBaseC& tag) {
     return tag.Other(front).GetLong();
 }
 
+// clang-format off
+constexpr const char* order[] = {
+    "Configurations", "Config_1", "ScannerID", "Rescan", "DefaultPageSize", "Feeder", "ScanType", "TwainScanMode",
+    "ManualTimeout", "NopageTimeout", "MaxPages", "ScanAhead", "ScanAheadMaxPages", "ScanAheadPages",
+
+    "Window", "SubWindow", "SubWindowCount", "WindowCountFront", "WindowCountBack", "PageSize", "XResolution",
+    "YResolution", "ScanOrientation", "DataOrientation", "PageOrientation", "FeedOrientation", "TotalOrientation",
+    "SnapCoords", "XPositionInch", "YPositionInch", "ImageWidthInch", "ImageLengthInch", "XPosition", "YPosition",
+    "ImageWidth", "ImageLength",
+
+    "Mode", "SamplesPerPixel", "BitsPerSample", "PhotoMetric", "ScanBitsPerPixel", "ModeLimit", "Compression",
+    "Group3Options", "KFactor", "PlanarConfiguration", "FillOrder", "Dither", "ColorReductMethod",
+
+    "ColorMap", "BrightnessAuto", "BrightnessManual", "Brightness", "ContrastAuto", "ContrastManual", "Contrast",
+    "PreviewResolution", "PreviewMode", "PreviewSpeed", "PreviewCallback",
+
+    "MoreSettings", "ExtendedDialog", "YieldProc", "UseOldAffects", "Bufsize", "MaxTime", "Bell", "DisableTimer",
+    "JobSepDetected", "DetectJobSep",
+};
+// clang-format on
+
 }  // namespace
 
 std::span<const Setting> PloverSettings() {
     // clang-format off
-    static const Setting settings[] = {
+    static const Setting own[] = {
         // ---- Scanner and scan
-        {.name = "Configurations"},
-        {.name = "Config_1"},
         {.name = "ScannerID", .choice = AnyText("")},
-        {.name = "Rescan"},
-        {.name = "DefaultPageSize"},
-        {.name = "Feeder"},
         {.name = "ScanType", .choice = List({3, 4}), .saved = false, .fetch = FetchScanType, .device = ScannedSides,
          .store = StoreScanType, .viewOf = {"ScanningSide"}, .texts = {{3, "Front"}, {4, "Both sides"}}},
         {.name = "TwainScanMode", .afterChange = Changed},
         {.name = "ManualTimeout", .enabled = FeedsManually},
-        {.name = "NopageTimeout"},
-        {.name = "MaxPages"},
         {.name = "ScanAhead", .saved = true, .afterChange = Changed},
-        {.name = "ScanAheadMaxPages"},
-        {.name = "ScanAheadPages"},
 
         // ---- Sides, area, resolution
-        {.name = "Window"},
-        {.name = "SubWindow"},
         {.name = "SubWindowCount", .keys = {"Window"}},
         {.name = "WindowCountFront", .readOnly = Never},
         {.name = "WindowCountBack", .readOnly = Never},
         {.name = "PageSize", .readOnly = FindsSize, .afterChange = Changed},
         {.name = "XResolution", .afterChange = Changed},
-        {.name = "YResolution"},
         {.name = "ScanOrientation", .afterChange = Changed},
         {.name = "DataOrientation", .afterChange = Changed},
-        {.name = "PageOrientation"},
-        {.name = "FeedOrientation"},
-        {.name = "TotalOrientation"},
-        {.name = "SnapCoords"},
         {.name = "XPositionInch", .keys = {"Window", "SubWindow"}, .readOnly = FindsSize, .afterChange = Changed},
         {.name = "YPositionInch", .keys = {"Window", "SubWindow"}, .readOnly = FindsSize, .afterChange = Changed},
         {.name = "ImageWidthInch", .keys = {"Window", "SubWindow"}, .readOnly = FindsSize, .afterChange = Changed},
@@ -76,43 +82,20 @@ std::span<const Setting> PloverSettings() {
         {.name = "ImageLength", .keys = {"Window", "SubWindow"}},
 
         // ---- Image type
-        {.name = "Mode"},
         {.name = "SamplesPerPixel", .afterChange = Changed},
         {.name = "BitsPerSample", .afterChange = Changed},
-        {.name = "PhotoMetric"},
-        {.name = "ScanBitsPerPixel"},
-        {.name = "ModeLimit"},
-        {.name = "Compression"},
-        {.name = "Group3Options"},
         {.name = "KFactor", .enabled = Is<"Compression", 3>},
         {.name = "PlanarConfiguration", .enabled = Is<"SamplesPerPixel", 3>},
-        {.name = "FillOrder"},
-        {.name = "Dither"},
-        {.name = "ColorReductMethod"},
 
         // ---- Brightness, contrast, preview
-        {.name = "ColorMap"},
         {.name = "BrightnessAuto", .fallback = 0, .enabled = CanFindBrightness, .afterChange = Changed},
         {.name = "BrightnessManual", .afterChange = Changed},
         {.name = "Brightness", .afterChange = Changed},
-        {.name = "ContrastAuto"},
         {.name = "ContrastManual", .afterChange = Changed},
         {.name = "Contrast", .afterChange = Changed},
-        {.name = "PreviewResolution"},
-        {.name = "PreviewMode"},
-        {.name = "PreviewSpeed"},
-        {.name = "PreviewCallback"},
 
         // ---- How applications drive the driver
-        {.name = "MoreSettings"},
-        {.name = "ExtendedDialog"},
-        {.name = "YieldProc"},
-        {.name = "UseOldAffects"},
-        {.name = "Bufsize"},
-        {.name = "MaxTime"},
-        {.name = "Bell"},
         {.id = 5632, .name = "DisableTimer", .choice = Any(0), .saved = false},
-        {.name = "JobSepDetected"},
         {.name = "DetectJobSep", .choice = List({0, 2}), .enabled = HasPanel, .afterChange = Changed,
          .texts = {{0, "Off"}, {2, "On"}}},
 
@@ -580,5 +563,6 @@ std::span<const Setting> PloverSettings() {
         {.name = "UserPreference", .type = TypeAscii, .choice = Preferences, .store = ApplyPreference},
     };
     // clang-format on
+    static const std::vector<Setting> settings = InOrder(order, {own});
     return settings;
 }
