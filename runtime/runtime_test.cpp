@@ -142,7 +142,8 @@ TEST(Runtime, LetsTheUserChooseAScanner) {
     user.onDialog([](HWND dialog) {
         const HWND list = GetDlgItem(dialog, SCANNER_LIST);
         const LRESULT index = SendMessage(list, LB_FINDSTRING, static_cast<WPARAM>(-1),
-                                          reinterpret_cast<LPARAM>("Tiny Scanner"));
+                                          reinterpret_cast<LPARAM>("Tiny Scanner (connected)"));
+        EXPECT_EQ(index, 0);  // before those that aren't there
         SendMessage(list, LB_SETCURSEL, static_cast<WPARAM>(index), 0);
         ClickControl(GetDlgItem(dialog, IDOK));
     });

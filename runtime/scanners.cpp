@@ -13,6 +13,7 @@
 #include "platform/system/resources.h"
 #include "platform/system/text.h"
 #include "platform/window/dialog.h"
+#include "platform/window/wait_cursor.h"
 #include "platform/window/window_messages.h"
 #include "runtime/lw1.h"
 #include "runtime/resource.h"
@@ -28,8 +29,27 @@ constexpr UINT seriesText = 129,
 struct Scanner {
     std::string driver;
     std::string model;
-    bool operator==(const Scanner&) const = default;
+    bool isConnected = false;
+
+    bool IsSame(const Scanner& other) const { return driver == other.driver && model == other.model; }
+    std::string Shown() const { return model + (isConnected ? " " + Translated("(connected)") : ""); }
 };
+
+// What the driver finds when it is asked for its scanners: "Heron H-20 on SCSI 3".
+std::vector<std::string> FindConnected(const std::string& driver) {
+    std::vector<std::string> found;
+    ModuleRecord module;
+    if (LW1_OpenModule(0, driver.c_str(), &module) < 0) return found;
+    WORD count = 0;
+    module.Send(message::GetChoiceCount, tag::Configuration, &count);
+    for (int i = 0; i < count; ++i) {
+        char scanner[MAX_PATH] = "";
+        module.Send(message::GetChoiceText, TagParameter(tag::Configuration, i), scanner);
+        found.emplace_back(scanner);
+    }
+    LW1_CloseModule(&module);
+    return found;
+}
 
 std::vector<std::string> ModelsOf(const std::string& driver) {
     const HMODULE module = LoadLibrary((driver + ".qxn").c_str());
@@ -48,7 +68,9 @@ std::vector<std::string> ModelsOf(const std::string& driver) {
     return models.empty() ? std::vector{driver} : models;
 }
 
+// The connected ones first.
 std::vector<Scanner> InstalledScanners() {
+    const WaitCursor wait;
     std::vector<Scanner> scanners;
     for (const std::string& folder : ModuleFolders()) {
         std::error_code ignored;
@@ -56,10 +78,17 @@ std::vector<Scanner> InstalledScanners() {
             if (!EqualNoCase(entry.path().extension().string(), ".qxn")) continue;
             const std::string driver = ToUpper(entry.path().stem().string());
             if (std::ranges::find(scanners, driver, &Scanner::driver) != scanners.end()) continue;
-            for (const std::string& model : ModelsOf(driver)) scanners.push_back({driver, model});
+            const std::vector<std::string> connected = FindConnected(driver);
+            for (const std::string& model : ModelsOf(driver)) {
+                const auto isIt = [&](const std::string& scanner) {
+                    return scanner.starts_with(model + " on ");
+                };
+                scanners.push_back({driver, model, std::ranges::any_of(connected, isIt)});
+            }
         }
     }
     const auto isBefore = [](const Scanner& one, const Scanner& other) {  // "s85" before "s115"
+        if (one.isConnected != other.isConnected) return one.isConnected;
         return strverscmp(ToUpper(one.model).c_str(), ToUpper(other.model).c_str()) < 0;
     };
     std::ranges::sort(scanners, isBefore);
@@ -75,8 +104,9 @@ void FillList(HWND dialog, const Selection& selection) {
     const HWND list = GetDlgItem(dialog, SCANNER_LIST);
     const std::vector<Scanner>& scanners = selection.scanners;
     for (const Scanner& scanner : scanners)
-        SendMessage(list, LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(scanner.model.c_str()));
-    auto current = std::ranges::find(scanners, selection.chosen);
+        SendMessage(list, LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(scanner.Shown().c_str()));
+    auto current = std::ranges::find_if(
+        scanners, [&](const Scanner& scanner) { return scanner.IsSame(selection.chosen); });
     if (current == scanners.end())
         current = std::ranges::find(scanners, selection.chosen.driver, &Scanner::driver);
     const auto index = current == scanners.end() ? 0 : current - scanners.begin();
@@ -111,7 +141,7 @@ Scanner SelectedScanner() {
 
 // A driver that has had another of its models looks for this one when it starts.
 bool Keep(const Selection& selection) {
-    const auto& [driver, model] = selection.chosen;
+    const std::string &driver = selection.chosen.driver, &model = selection.chosen.model;
     const bool isOneOfSeveral = std::ranges::count(selection.scanners, driver, &Scanner::driver) > 1;
     if (isOneOfSeveral && !EqualNoCase(ReadIniText(driver.c_str(), "Model", "", driverSettings), model) &&
         !WriteIniValues(driver.c_str(), {{"Model", model}, {"Connection", ""}}, driverSettings))

@@ -6,6 +6,7 @@
 #include "runtime/testing/tiny_driver.h"
 
 #include <algorithm>
+#include <cstring>
 #include <vector>
 
 #include "platform/system/module.h"
@@ -77,6 +78,14 @@ ResultWord QelMain(void* handle, UINT message, WPARAM param1, LPARAM param2) {
                 block.Send(message::SetLong, tag, Get(block, tag));
             }
             SendResolution(block);
+            return 0;
+        case message::GetChoiceCount:
+            if (param1 != tag::Configuration) break;
+            *reinterpret_cast<WORD*>(param2) = 1;
+            return 0;
+        case message::GetChoiceText:
+            if (param1 != tag::Configuration) break;
+            std::strcpy(reinterpret_cast<char*>(param2), "Tiny Scanner on SCSI 5");
             return 0;
         case message::ReadData: return ReadData(block, param1, reinterpret_cast<BYTE*>(param2));
     }

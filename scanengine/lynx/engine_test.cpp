@@ -543,8 +543,8 @@ TEST_F(Engine, ChangesToAnotherModelOfTheSameDriver) {
         EXPECT_EQ(SendMessage(list, LB_GETCURSEL, 0, 0),
                   SendMessage(list, LB_FINDSTRINGEXACT, static_cast<WPARAM>(-1),
                               reinterpret_cast<LPARAM>("TS-20")));
-        const LRESULT line =
-            SendMessage(list, LB_FINDSTRINGEXACT, static_cast<WPARAM>(-1), reinterpret_cast<LPARAM>("TS-30"));
+        const LRESULT line = SendMessage(list, LB_FINDSTRINGEXACT, static_cast<WPARAM>(-1),
+                                         reinterpret_cast<LPARAM>("TS-30 (connected)"));
         SendMessage(list, LB_SETCURSEL, static_cast<WPARAM>(line), 0);
         ClickControl(GetDlgItem(dialog, IDOK));
     });
