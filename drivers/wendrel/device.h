@@ -32,7 +32,6 @@ namespace error {
 inline constexpr int ShortRead = -4700;
 inline constexpr int NoSense = -4701;
 inline constexpr int ScannerNotReady = -4702;
-inline constexpr int DoorOpen = -4704;
 inline constexpr int ScannerStopped = -4705;
 inline constexpr int Jam = -4708;
 inline constexpr int InvalidParameter = -4731;
@@ -43,7 +42,6 @@ inline constexpr int DocumentTooLong = -4747;
 inline constexpr int SidesDiffer = -4750;  // "The front side mode and back side mode is different."
 inline constexpr int FilterMissing = -4756;
 inline constexpr int ImageFilterFailed = -4757;
-inline constexpr int ConnectionLost = -4765;  // "Check cable and power."
 inline constexpr int DeviceHeld = -4771;
 inline constexpr int EndOfMedium = -4774;
 inline constexpr int ShortAtEndOfMedium = -4776;

@@ -8,6 +8,7 @@
 
 #include "drivers/ruvudaz/imaging/rurezev.h"
 #include "kit/driver/testing/driver_host.h"
+#include "kit/driver/testing/sheets.h"
 #include "platform/controls/controls.h"
 #include "platform/system/module.h"
 #include "platform/system/paths.h"
@@ -119,9 +120,7 @@ class HostPages : public testing::Test {
         return Ink(pages[0]);
     }
     std::vector<DeliveredPage> Scan(const std::string& paper) {
-        scanner->TakePaperOut();
-        scanner->PutPaper(paper);
-        testclock::Advance(1000);
+        Refill(*scanner, paper);
         auto pages = host->ScanAll();
 
         EXPECT_EQ(host->end, error::NoPage) << host->ErrorText(host->end);

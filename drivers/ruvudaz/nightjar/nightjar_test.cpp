@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "kit/driver/testing/driver_host.h"
+#include "kit/driver/testing/sheets.h"
 #include "platform/system/ini.h"
 #include "platform/system/time.h"
 #include "sim/simulator.h"
@@ -58,12 +59,9 @@ class Nightjar : public testing::Test {
         host->Set(tag::XResolution, resolution);
     }
     void Choose(int scanType, ImageKind kind, const std::string& paper = "form*2") {
-        scanner->TakePaperOut();
-        scanner->PutPaper(paper);
-        testclock::Advance(1000);  // the driver believes in an empty feeder for a moment
+        Refill(*scanner, paper);
         host->Set(tag::ScanType, scanType);
-        host->Set(tag::SamplesPerPixel, kind == ImageKind::Colour ? 3 : 1);
-        host->Set(tag::BitsPerSample, kind == ImageKind::Lineart ? 1 : 8);
+        host->SetKind(kind);
         host->Set(customGamma, 10);  // tones as they are
         host->Set(shadow, 0);
         host->Set(highlight, 255);

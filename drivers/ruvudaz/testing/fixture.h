@@ -5,6 +5,7 @@
 
 #include "kit/driver/testing/dialog_user.h"
 #include "kit/driver/testing/driver_host.h"
+#include "kit/driver/testing/sheets.h"
 #include "platform/system/ini.h"
 #include "platform/system/time.h"
 #include "platform/window/testing.h"
@@ -92,14 +93,9 @@ class Ruvudaz : public testing::Test, protected DialogUser {
         ASSERT_EQ(ErrorNumber(host->result), 0) << host->ErrorText(host->result);
         host->Set(tag::XResolution, resolution);
     }
-    void PutPaper(const std::string& paper) {
-        scanner->TakePaperOut();
-        scanner->PutPaper(paper);
-        testclock::Advance(1000);  // the driver believes in an empty feeder for a moment
-    }
+    void PutPaper(const std::string& paper) { Refill(*scanner, paper); }
     void SetMode(ImageKind kind) {
-        host->Set(tag::SamplesPerPixel, kind == ImageKind::Colour ? 3 : 1);
-        host->Set(tag::BitsPerSample, kind == ImageKind::Lineart ? 1 : 8);
+        host->SetKind(kind);
         if (kind == ImageKind::Lineart) return;
         host->Set(setting::Gamma, 10);  // tones as they are
         host->Set(setting::Shadow, 0);

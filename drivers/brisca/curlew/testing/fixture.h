@@ -6,6 +6,7 @@
 #include <map>
 
 #include "kit/driver/testing/driver_host.h"
+#include "kit/driver/testing/sheets.h"
 #include "platform/system/ini.h"
 #include "platform/system/time.h"
 #include "sim/profiles/kt57.h"
@@ -42,20 +43,13 @@ struct Curlew : testing::Test {
     explicit Curlew(const char* kind = "KT-57") : scanner(PlugInScanner(kind)) {}
 
     void SetUp() override { ASSERT_EQ(host.result, 0) << host.ErrorText(host.result); }
-    void PutPaper(const std::string& paper) {
-        scanner->TakePaperOut();
-        scanner->PutPaper(paper);
-        testclock::Advance(1000);  // the driver believes in an empty feeder for a moment
-    }
+    void PutPaper(const std::string& paper) { Refill(*scanner, paper); }
     LONG Get(int tag) {
         LONG value = 0;
         host.driver.Send(message::GetLong, tag, &value);
         return value;
     }
-    void SetKind(sim::ImageKind kind) {
-        host.Set(tag::SamplesPerPixel, kind == sim::ImageKind::Colour ? 3 : 1);
-        host.Set(tag::BitsPerSample, kind == sim::ImageKind::Lineart ? 1 : 8);
-    }
+    void SetKind(sim::ImageKind kind) { host.SetKind(kind); }
     ~Curlew() override { EXPECT_THAT(scanner->Complaints(), testing::IsEmpty()); }
 
     std::shared_ptr<sim::Kt57> scanner;
