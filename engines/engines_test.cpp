@@ -504,6 +504,17 @@ TEST_F(Engines, LetACalibrationTakeItsTime) {
     calibration.join();
 }
 
+// While others are there, and its program goes on.
+TEST_F(Engines, FindAScannerThatIsSwitchedOnLate) {
+    Engine early("shrew.dll");
+    early.InitializeDriver();
+    EXPECT_FALSE(early.InitializeScanner());
+    scanner = sim::AddScanner("late", {{"Profile", "shrew"}, {"Connection", "SCSI 3-2"}, {"Glass", "form"}});
+    Load(models[0]);
+    const EngineScanParam page = Page(ImageKind::Colour, engine::Glass, 100);
+    EXPECT_TRUE(Scan(page) == Photograph(page, SheetSide::Front, ImageKind::Colour, 100));
+}
+
 TEST_F(Engines, FindAScannerOverAspiToo) {
     Start(models[1]);
     ASSERT_TRUE(engine->ChooseSCSIScannerByID(0, 5));

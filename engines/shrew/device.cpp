@@ -20,12 +20,19 @@ bool IsOurs(const engine::InquiryData& data) {
            (product.starts_with("OSTREL s15") || product.starts_with("OSTREL s83"));
 }
 
+int CountAdapters(const OptionalLibrary& aspi) {
+    constexpr int most = 4;
+    const DWORD support = aspi.Find<decltype(GetASPI32SupportInfo)>("GetASPI32SupportInfo")();
+    return (support >> 8 & 0xFF) == aspi::Done ? std::min<int>(support & 0xFF, most) : 0;
+}
+
 }  // namespace
 
 // ---- Finding one
 
 bool ShrewDevice::OpenFile() {
     constexpr int mostFiles = 50;
+    if (isAspiChosen_) return false;
     if (file_ != INVALID_HANDLE_VALUE && !IsThere()) CloseFile();  // another one may have come in its place
     for (int number = 0; file_ == INVALID_HANDLE_VALUE && number <= mostFiles; ++number) {
         const std::string path = "\\\\.\\Scanner" + std::to_string(number);
@@ -56,10 +63,7 @@ void ShrewDevice::LoadAspi() {
     if (aspi_) return;
     OptionalLibrary aspi("wnaspi32.dll", {"GetASPI32SupportInfo", "SendASPI32Command"});
     if (!aspi) throw EngineError{NoAspi};
-    const DWORD support = aspi.Find<decltype(GetASPI32SupportInfo)>("GetASPI32SupportInfo")();
-    if ((support >> 8 & 0xFF) != aspi::Done) throw EngineError{NoAdapters};
-    constexpr int mostAdapters = 4;
-    adapters_ = std::min<int>(support & 0xFF, mostAdapters);
+    if (CountAdapters(aspi) == 0) throw EngineError{NoAdapters};
     send_ = aspi.Find<decltype(SendASPI32Command)>("SendASPI32Command");
     aspi_ = std::move(aspi);
 }
@@ -67,6 +71,7 @@ void ShrewDevice::LoadAspi() {
 void ShrewDevice::Choose(int adapter, int target) {
     LoadAspi();
     CloseFile();
+    isAspiChosen_ = true;
     adapter_ = adapter;
     target_ = target;
 }
@@ -75,9 +80,11 @@ void ShrewDevice::Forget() {
     adapter_ = target_ = -1;
 }
 
+// A scanner that is switched on may bring an adapter with it.
 bool ShrewDevice::FindTarget() {
     constexpr int targets = 7;
-    for (adapter_ = 0; adapter_ < adapters_; ++adapter_) {
+    const int adapters = CountAdapters(aspi_);
+    for (adapter_ = 0; adapter_ < adapters; ++adapter_) {
         for (target_ = 0; target_ < targets; ++target_) {
             try {
                 engine::InquiryData data;

@@ -14,13 +14,13 @@ class ShrewDevice final : public CommandLink {
     ShrewDevice() : CommandLink(0) {}
     ~ShrewDevice() override { CloseFile(); }
 
-    // The first device file with one of our scanners behind it. False: there is none.
+    // The first device file with one of our scanners behind it. False: there is none, or ASPI was chosen.
     bool OpenFile();
     void LoadAspi();  // throws when that can't be used
     bool HasAspi() const { return static_cast<bool>(aspi_); }
-    bool IsOverAspi() const { return file_ == INVALID_HANDLE_VALUE; }
+    bool IsOverAspi() const { return HasAspi() && file_ == INVALID_HANDLE_VALUE; }
 
-    void Choose(int adapter, int target);  // over ASPI
+    void Choose(int adapter, int target);  // over ASPI, from then on
     void Forget();
     bool IsChosen() const { return target_ >= 0; }
     bool FindTarget();  // a scanner of ours that is ready
@@ -44,8 +44,9 @@ class ShrewDevice final : public CommandLink {
     std::recursive_mutex exchange_;  // one command at a time: calibrations run beside other calls
     HANDLE file_ = INVALID_HANDLE_VALUE;
     OptionalLibrary aspi_;
+    bool isAspiChosen_ = false;
     decltype(&SendASPI32Command) send_ = nullptr;
     std::unique_ptr<AspiRequest> request_;
     std::size_t missing_ = 0;
-    int adapters_ = 0, adapter_ = -1, target_ = -1;
+    int adapter_ = -1, target_ = -1;
 };

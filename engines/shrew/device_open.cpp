@@ -13,17 +13,15 @@ constexpr int accessories = 0x64;
 constexpr int feederPaths = 0x20 | 0x04;  // and that both sides are scanned
 }  // namespace
 
-// No scanner's device file there: it may still be found over ASPI.
+// Without a device file the scanner may still be found over ASPI.
 void Shrew::InitializeDriver() {
     constexpr int noScanner = 129;
     device.Forget();
     device.report = {};
     calls.lastError = 0;
-    if (device.HasAspi()) {
-        calls.lastError = noScanner;
-    } else if (!device.OpenFile()) {
-        device.LoadAspi();
-    }
+    if (device.OpenFile()) return;
+    if (device.HasAspi()) calls.lastError = noScanner;
+    device.LoadAspi();
 }
 
 void Shrew::TerminateDriver() {
@@ -34,7 +32,7 @@ void Shrew::InitializeScanner() {
     constexpr int noScanner = 129;
     const ShrewDevice::Brief brief;
     plan_ = {};
-    if (!device.IsChosen() && device.HasAspi()) {
+    if (!device.IsChosen() && device.IsOverAspi()) {
         if (!device.FindTarget()) throw EngineError{noScanner};
     }
     try {
