@@ -1,4 +1,4 @@
-// Patch codes: four bars with narrow gaps, two of them wide. They part batches of paper.
+// Patch codes: four long bars with narrow gaps, two of them wide. They part batches of paper.
 #pragma once
 
 #include <string_view>
@@ -13,16 +13,31 @@ struct PatchPattern {
 inline constexpr PatchPattern patchPatterns[] = {{'1', "1100"}, {'2', "1001"}, {'3', "1010"},
                                                  {'4', "0110"}, {'6', "0011"}, {'T', "0101"}};
 
-// The letter of the code that seven runs of pixels make, from the first bar to the last one; 0 when they make
-// none. None of them is thinner than `thinnest`.
-char ReadPatchCode(const int* runs, int thinnest);
+// Reads lines across the bars, one beside the other, and finds the code that they show at the same place. Bar codes on cartons
+// have four such bars among theirs, but half as wide.
+class PatchCodeSearch {
+  public:
+    static constexpr int linesPerInch = 10;
 
-inline constexpr double shortestPatchBar = 1.5;  // inches; those of bar codes are shorter
+    explicit PatchCodeSearch(int dotsPerInch) : dotsPerInch_(dotsPerInch) {}  // along the lines
+    void Read(const std::vector<BYTE>& line);                                 // 0 where it is light
 
-struct PatchCode {
-    char letter;
-    int place;  // of its first bar
+    struct Code {
+        char letter = 0;    // 0: none
+        double inches = 0;  // that its bars are long at least
+    };
+    Code Found() const;
+
+  private:
+    struct Trace {
+        char letter;
+        int place, last;  // it moves on crooked sheets
+        int lines = 1;
+    };
+    void Note(char letter, int place);
+
+    const int dotsPerInch_;
+    int line_ = 0;
+    std::vector<Trace> traces_;
+    Trace longest_{.letter = 0, .place = 0, .last = 0, .lines = 0};
 };
-
-// What may be codes in a line across their bars, with free space around them. `line`: 0 where it is light.
-std::vector<PatchCode> FindPatchCodes(const std::vector<BYTE>& line, int dotsPerInch);

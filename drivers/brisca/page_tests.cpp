@@ -1,6 +1,6 @@
 #include "drivers/brisca/page_tests.h"
 
-#include <map>
+#include <algorithm>
 #include <vector>
 
 #include "imaging/patch_codes.h"
@@ -21,26 +21,23 @@ bool IsDark(const PageImage& page, int x, int y, int level) {
 
 }  // namespace
 
-// Bars lie across the way from the sheet's top to its bottom. Lines all over it are read that way, and enough of them
-// have to agree, since one could be anything.
+// Bars lie across the way from the sheet's top to its bottom. Lines all over it are read that way.
 char FindPatchCode(const PageImage& page, int dotsPerInch, PatchDirection direction, int level) {
-    constexpr int lines = 60, enough = 10;
     const bool isUpright = direction == PatchDirection::Upright || direction == PatchDirection::Half;
     const bool isReversed = direction == PatchDirection::Right || direction == PatchDirection::Half;
     const int length = isUpright ? page.lines : page.width, across = isUpright ? page.width : page.lines;
-    std::map<char, int> votes;
+    PatchCodeSearch search(dotsPerInch);
     std::vector<BYTE> dots(static_cast<std::size_t>(length));
-    for (int line = 0; line < lines; ++line) {
-        const int beside = across * (2 * line + 1) / (2 * lines);
+    for (int beside = 0; beside < across;
+         beside += std::max(1, dotsPerInch / PatchCodeSearch::linesPerInch)) {
         for (int at = 0; at < length; ++at) {
             const int along = isReversed ? length - 1 - at : at;
             dots[static_cast<std::size_t>(at)] =
                 isUpright ? IsDark(page, beside, along, level) : IsDark(page, along, beside, level);
         }
-        for (const PatchCode& code : FindPatchCodes(dots, dotsPerInch))
-            if (++votes[code.letter] >= enough) return code.letter;
+        search.Read(dots);
     }
-    return 0;
+    return search.Found().letter;
 }
 
 }  // namespace brisca

@@ -187,10 +187,12 @@ TEST_F(Filters, TellPatchCodesFromBarCodesThatLieSideways) {
     constexpr std::string_view patch = "0010001";  // bars and gaps in turn, 1: a wide one
     constexpr std::string_view barCode =
         "0100101000000110001000010010101001000010100100001010000100100010010010010010100";
+    constexpr std::string_view carton =  // with the widest bars that cartons have
+        "00001100010010000011011001001010010100100011011000011010000011010111100000100";
     const struct {
         std::string_view widths;
         int narrow, length, found;
-    } cases[] = {{patch, 16, 600, 1}, {barCode, 9, 240, 0}, {barCode, 4, 600, 0}};
+    } cases[] = {{patch, 16, 600, 1}, {barCode, 9, 240, 0}, {barCode, 4, 600, 0}, {carton, 8, 320, 0}};
     for (const auto& [widths, narrow, length, found] : cases) {
         Picture page{800, 1200};
         page.data.resize(page.RowBytes() * 1200);

@@ -1,29 +1,23 @@
 #include <algorithm>
-#include <array>
-#include <map>
+#include <vector>
 
 #include "imaging/patch_codes.h"
 #include "makers/processing/detectors.h"
 
-// Bars lie across the page. Columns all over it are read; the code counts that enough of them show.
+// Bars lie across the page. Columns all over it are read, from top to bottom.
 void PatchcodeDetection::Process(Page& page) {
-    constexpr int columns = 60, dark = 128;
+    constexpr int dark = 128;
     const Pixels& pixels = page.pixels;
+    const int step = std::max(1, pixels.DotsPerInch() / PatchCodeSearch::linesPerInch);
     std::vector<BYTE> levels(pixels.Width());
-    std::array<std::vector<BYTE>, columns> isDark;  // from top to bottom
+    std::vector<std::vector<BYTE>> columns((levels.size() + step - 1) / step);  // 1: dark
     for (int y = 0; y < pixels.Rows(); ++y) {
         pixels.GetLevels(y, levels.data());
-        for (int column = 0; column < columns; ++column)
-            isDark[column].push_back(levels[levels.size() * (2 * column + 1) / (2 * columns)] < dark);
+        for (std::size_t i = 0; i < columns.size(); ++i) columns[i].push_back(levels[i * step] < dark);
     }
-    std::map<char, int> seen;
-    for (const std::vector<BYTE>& column : isDark) {
-        const std::vector<PatchCode> codes = FindPatchCodes(column, pixels.DotsPerInch());
-        if (!codes.empty()) ++seen[codes.front().letter];
-    }
-    const auto most = std::ranges::max_element(seen, {}, [](const auto& entry) { return entry.second; });
-    if (most == seen.end()) return;
-    const double shown = static_cast<double>(most->second) / columns;  // of the page's width
-    if (shown * 100 >= Get(0) && shown * pixels.Width() >= shortestPatchBar * pixels.DotsPerInch())
-        page.codes.push_back({.text = {most->first}});
+    PatchCodeSearch search(pixels.DotsPerInch());
+    for (const std::vector<BYTE>& column : columns) search.Read(column);
+    const PatchCodeSearch::Code code = search.Found();
+    if (code.letter && code.inches * pixels.DotsPerInch() * 100 >= Get(0) * pixels.Width())
+        page.codes.push_back({.text = {code.letter}});
 }
