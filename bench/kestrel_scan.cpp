@@ -47,18 +47,6 @@ const struct {
      "TK-27"},
 };
 
-std::size_t Read(const ScanHost& host, std::vector<BYTE>& page) {
-    if (host.driver.Send(message::StartScan) < 0) return 0;
-    std::size_t size = 0;
-    for (ResultWord read = 0;; size += static_cast<std::size_t>(read)) {
-        read = host.driver.Send(message::ReadData, std::min<std::size_t>(page.size() - size, 0xFFFF),
-                                &page[size]);
-        if (read <= 0) break;
-    }
-    host.driver.Send(message::EndDocument);
-    return size;
-}
-
 // A batch, so that the driver reads ahead as it does in an application.
 void Scan(benchmark::State& state) {
     static const Computer computer;
@@ -75,10 +63,10 @@ void Scan(benchmark::State& state) {
 
     scanner.PutPaper("letter*5");
     std::vector<BYTE> page(std::size_t{3} * 2656 * 3600);
-    Read(host, page);  // the simulator draws it once
+    host.Read(page);  // the simulator draws it once
     for (auto _ : state) {
         scanner.PutPaper("letter");  // there is always one more
-        if (Read(host, page) == 0) state.SkipWithError("no page");
+        if (host.Read(page) == 0) state.SkipWithError("no page");
     }
 }
 BENCHMARK(Scan)->DenseRange(0, std::size(jobs) - 1)->Unit(benchmark::kMillisecond)->UseRealTime();

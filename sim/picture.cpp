@@ -12,6 +12,19 @@
 
 namespace sim {
 
+DitherPattern Bayer(int bits) {
+    const int size = 1 << bits;
+    DitherPattern pattern{size, size, {}};
+    for (int y = 0; y < size; ++y)
+        for (int x = 0; x < size; ++x) {
+            int order = 0;
+            for (int bit = 0; bit < bits; ++bit)
+                order = order << 2 | ((x ^ y) >> bit & 1) << 1 | (y >> bit & 1);
+            pattern.limits.push_back(static_cast<std::uint8_t>((2 * order + 1) * 128 / (size * size)));
+        }
+    return pattern;
+}
+
 namespace {
 
 using Surface = std::unique_ptr<cairo_surface_t, void (*)(cairo_surface_t*)>;

@@ -24,6 +24,9 @@ struct DitherPattern {
     bool operator==(const DitherPattern&) const = default;
 };
 
+// Squares of 2, 4, 8 or 16 dots in which neighbours differ most: with more bits finer, with more shades.
+DitherPattern Bayer(int bits);
+
 // What becomes of the light of each column, by colour: red, green, blue. Empty: nothing (sensor.h).
 using ColumnGains = std::array<std::vector<float>, 3>;
 

@@ -38,10 +38,7 @@ TEST_F(WendrelScan, FaultsAreToldAndTheNextBatchWorks) {
     Begin("MWF 3577", ImageKind::Grey, true);
     host->Set(tag::ScanAhead, 1);
     host->Set(setting::DoubleFeed, 1);
-    const struct {
-        const char* text;
-        std::function<void()> happens;
-    } faults[] = {
+    const std::vector<Fault> faults = {
         {"jam", [&] { scanner->FailPage(2, Trouble::Jam); }},
         {"Double Feed occurred.", [&] { scanner->FailPage(2, Trouble::DoubleFeed); }},
         {"cover", [&] { scanner->FailPage(1, Trouble::CoverOpen); }},
@@ -51,16 +48,7 @@ TEST_F(WendrelScan, FaultsAreToldAndTheNextBatchWorks) {
              scanner->AnswerWith(0x28, {4, 0x80, 0x01});
          }},
     };
-    for (const auto& [text, happens] : faults) {
-        SCOPED_TRACE(text);
-        PutPaper("letter*3");
-        happens();
-        EXPECT_THAT(host->ScanAll(), SizeIs(testing::Lt(6u)));
-        EXPECT_THAT(host->ErrorText(host->end), HasSubstr(text));
-        scanner->PlugIn();
-        EXPECT_EQ(CountPages("letter"), 2u) << host->ErrorText(host->end);
-        EXPECT_EQ(host->end, error::NoPage);
-    }
+    ExpectTellsFaults(*host, *scanner, faults, 2);
 }
 
 TEST_F(WendrelScan, EndsThoughASideNeverDoes) {

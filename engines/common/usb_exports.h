@@ -10,6 +10,13 @@
 #include "engines/common/usb_engine.h"
 #include "engines/engine_api.h"
 
+constexpr int badRequest = 151;           // an error
+constexpr std::size_t memoryBytes = 128;  // that callers may keep in the scanner
+
+inline int Word(std::span<const BYTE> bytes, std::size_t at) {
+    return bytes[at] << 8 | bytes[at + 1];
+}
+
 template <auto& scanner>
 BOOL InitializeScanner() {
     return scanner.Locked([] { scanner.InitializeScanner(); });

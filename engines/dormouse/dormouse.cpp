@@ -23,12 +23,6 @@ enum Sends {
     Edges = 0x94,
     Register = 0xB0,
 };
-constexpr int badRequest = 151;
-constexpr std::size_t memoryBytes = 128;
-
-int Word(std::span<const BYTE> bytes, std::size_t at) {
-    return bytes[at] << 8 | bytes[at + 1];
-}
 
 // ---- Coming and going
 

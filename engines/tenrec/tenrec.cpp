@@ -22,12 +22,6 @@ enum Sends {
     MoveOptics = 0x88,
     RawControl = 0x93,
 };
-constexpr int badRequest = 151;
-constexpr std::size_t memoryBytes = 128;
-
-int Word(std::span<const BYTE> bytes, std::size_t at) {
-    return bytes[at] << 8 | bytes[at + 1];
-}
 
 bool isTesting = false;  // by the maker
 std::optional<int> lastOptics;

@@ -4,6 +4,7 @@
 
 #include <tiffio.h>
 
+#include <algorithm>
 #include <string>
 #include <vector>
 
@@ -24,6 +25,19 @@ class ScanHost {
         LONG value = 0;
         driver.Send(message::GetLong, tag, &value);
         return value;
+    }
+
+    // A page as the driver delivers it, into `page`, which is large enough. Its size; 0: there is none.
+    std::size_t Read(std::vector<BYTE>& page) const {
+        constexpr std::size_t most = 0xFFFF;  // bytes at once
+        if (driver.Send(message::StartScan) < 0) return 0;
+        std::size_t size = 0;
+        for (ResultWord read = 0;; size += static_cast<std::size_t>(read)) {
+            read = driver.Send(message::ReadData, std::min(page.size() - size, most), &page[size]);
+            if (read <= 0) break;
+        }
+        driver.Send(message::EndDocument);
+        return size;
     }
 
     // One page into a file, through converters such as "RAS2RUN|RUN2G4". Answers the error number or 0.

@@ -72,7 +72,6 @@ class KestrelScanner final : public Scanner {
     void SetWindow(Command& command);
     struct Area;
     Area ReadWindow(const Fields& descriptor, bool second);
-    static DitherPattern BuiltInDither(int number);
     void ReadHalftone(const Fields& descriptor, Window& picture);
     void ReadCompression(const Fields& descriptor, Area& area);
     void ReadPaper(const Fields& descriptor, bool second, Area& area);

@@ -171,20 +171,6 @@ KestrelScanner::Area KestrelScanner::ReadWindow(const Fields& descriptor, bool s
     return area;
 }
 
-// Finer ones have more shades: squares of 2, 4, 8 and 16 dots in which neighbours differ most.
-DitherPattern KestrelScanner::BuiltInDither(int number) {
-    const int bits = number + 1, size = 1 << bits;
-    DitherPattern pattern{size, size, {}};
-    for (int y = 0; y < size; ++y)
-        for (int x = 0; x < size; ++x) {
-            int order = 0;
-            for (int bit = 0; bit < bits; ++bit)
-                order = order << 2 | ((x ^ y) >> bit & 1) << 1 | (y >> bit & 1);
-            pattern.limits.push_back(static_cast<std::uint8_t>((2 * order + 1) * 128 / (size * size)));
-        }
-    return pattern;
-}
-
 void KestrelScanner::ReadHalftone(const Fields& descriptor, Window& picture) {
     constexpr int lineart = 0, halftone = 1, grey = 2, colour = 5;
     const int composition = descriptor.Byte(25), type = descriptor.Byte(27), pattern = descriptor.Byte(28);
@@ -206,7 +192,7 @@ void KestrelScanner::ReadHalftone(const Fields& descriptor, Window& picture) {
             Require(!dither_.limits.empty(), "no dither pattern was sent");
             picture.dither = dither_;
         } else {
-            picture.dither = BuiltInDither(pattern);
+            picture.dither = Bayer(pattern + 1);
         }
     }
 

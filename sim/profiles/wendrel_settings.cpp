@@ -36,20 +36,6 @@ std::vector<std::uint8_t> MasksOfWindow(bool isLarge) {
     return masks;
 }
 
-// Squares in which neighbours differ most; finer ones have more shades.
-DitherPattern Bayer(int bits) {
-    const int size = 1 << bits;
-    DitherPattern pattern{size, size, {}};
-    for (int y = 0; y < size; ++y)
-        for (int x = 0; x < size; ++x) {
-            int order = 0;
-            for (int bit = 0; bit < bits; ++bit)
-                order = order << 2 | ((x ^ y) >> bit & 1) << 1 | (y >> bit & 1);
-            pattern.limits.push_back(static_cast<std::uint8_t>((2 * order + 1) * 128 / (size * size)));
-        }
-    return pattern;
-}
-
 // Dots that grow from the middle, in rows (0 degrees) or like the black fields of a chessboard (45 degrees).
 DitherPattern Clustered(bool isDiagonal) {
     constexpr int size = 6;

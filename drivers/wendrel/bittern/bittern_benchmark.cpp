@@ -74,18 +74,6 @@ void BareFilter(benchmark::State& state) {
 }
 BENCHMARK(BareFilter)->Unit(benchmark::kMillisecond)->UseRealTime();
 
-std::size_t Read(const ScanHost& host, std::vector<BYTE>& page) {
-    if (host.driver.Send(message::StartScan) < 0) return 0;
-    std::size_t size = 0;
-    for (ResultWord read = 0;; size += static_cast<std::size_t>(read)) {
-        read = host.driver.Send(message::ReadData, std::min<std::size_t>(page.size() - size, 0xFFFF),
-                                &page[size]);
-        if (read <= 0) break;
-    }
-    host.driver.Send(message::EndDocument);
-    return size;
-}
-
 struct Application : ScanHost {
     Application(const char* model, const char* connection, bool filters)
         : ScanHost(Choose(model, connection)) {
@@ -110,10 +98,10 @@ void Page(benchmark::State& state) {
     Application host("Wendrel DT-L3146", "SCSI 3", filters);
     OurComputer().quick->PutPaper("skewed*5");
     std::vector<BYTE> page(std::size_t{2600} * 3700);
-    Read(host, page);  // the simulator draws it once
+    host.Read(page);  // the simulator draws it once
     for (auto _ : state) {
         OurComputer().quick->PutPaper("skewed");  // there is always one more
-        if (Read(host, page) == 0) state.SkipWithError("no page");
+        if (host.Read(page) == 0) state.SkipWithError("no page");
     }
 }
 BENCHMARK(Page)->DenseRange(0, 1)->Unit(benchmark::kMillisecond)->UseRealTime();
@@ -130,9 +118,9 @@ void TenSheets(benchmark::State& state) {
         Sleep(300);  // the driver believes in an empty feeder for a moment
         state.ResumeTiming();
         for (int sheet = 0; sheet < 10; ++sheet)
-            if (Read(host, page) == 0) state.SkipWithError("no page");
+            if (host.Read(page) == 0) state.SkipWithError("no page");
         state.PauseTiming();
-        Read(host, page);
+        host.Read(page);
         state.ResumeTiming();
     }
 }

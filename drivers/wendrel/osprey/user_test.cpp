@@ -274,24 +274,13 @@ TEST_F(OspreyUser, FaultsAreToldAndTheNextBatchWorks) {
     host->Set(tag::ScanAhead, 1);
     host->Set(doubleFeeds, 1);
     host->Set(doubleFeedStops, 1);
-    const struct {
-        const char* text;
-        std::function<void()> happens;
-    } faults[] = {
+    const std::vector<Fault> faults = {
         {"jam", [&] { scanner->FailPage(2, sim::Trouble::Jam); }},
         {"Double", [&] { scanner->FailPage(2, sim::Trouble::DoubleFeed); }},
         {"Door is open", [&] { scanner->FailPage(1, sim::Trouble::CoverOpen); }},
         {"able", [&] { scanner->UnplugAfter(100'000); }},
     };
-    for (const auto& [text, happens] : faults) {
-        SCOPED_TRACE(text);
-        PutPaper("letter*3");
-        happens();
-        EXPECT_THAT(host->ScanAll(), SizeIs(testing::Lt(6u)));
-        EXPECT_THAT(host->ErrorText(host->end), HasSubstr(text));
-        scanner->PlugIn();
-        EXPECT_EQ(CountPages("letter"), 2u) << host->ErrorText(host->end);
-    }
+    ExpectTellsFaults(*host, *scanner, faults, 2);
 }
 
 }  // namespace

@@ -11,6 +11,7 @@
 
 #include "kit/driver/testing/dialog_user.h"
 #include "kit/driver/testing/driver_host.h"
+#include "kit/driver/testing/sheets.h"
 #include "platform/system/ini.h"
 #include "platform/system/time.h"
 #include "sim/profiles/wendrel.h"
@@ -103,8 +104,7 @@ class Wendrel : public testing::Test, protected DialogUser {
     // As sharp and as light as it comes.
     void Choose(sim::ImageKind kind, bool bothSides) {
         host->Set(tag::ScanType, bothSides ? 4 : 3);
-        host->Set(tag::SamplesPerPixel, kind == sim::ImageKind::Colour ? 3 : 1);
-        host->Set(tag::BitsPerSample, kind == sim::ImageKind::Lineart ? 1 : 8);
+        host->SetKind(kind);
         host->Set(tag::XResolution, resolution);
         host->Set(tag::Brightness, 128);
         host->Set(tag::Emphasis, 0);
@@ -115,11 +115,7 @@ class Wendrel : public testing::Test, protected DialogUser {
         host->driver.Send(message::ShowSetupDialog);
     }
 
-    void PutPaper(const std::string& paper) {
-        scanner->TakePaperOut();
-        scanner->PutPaper(paper);
-        testclock::Advance(1000);  // the driver believes in an empty feeder for a moment
-    }
+    void PutPaper(const std::string& paper) { Refill(*scanner, paper); }
 
     // What a camera over the paper would see, as applications get it: 0 is white but in colour.
     static std::vector<std::uint8_t> Photograph(const std::string& paper, sim::SheetSide side,
