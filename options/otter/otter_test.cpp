@@ -522,6 +522,7 @@ TEST_F(Otter, PreviewsWithoutATrace) {
         Open(page, "Deskew Images: ...");  // this scanner has all of its parameters
         EXPECT_THAT(LookAt(FindWindow(nullptr, "Deskew"), "deskew"), testing::IsEmpty());
         Open(page, "Gamma Color: ...");
+        EXPECT_THAT(LookAt(FindWindow(nullptr, "Gamma Color"), "gamma-values"), testing::IsEmpty());
         Click(FindWindow(nullptr, "Gamma Color"), FUNCTION_APPLY);  // with no slider moved
         Open(page, "KFactors: ...");
         Click(sheet, IDOK);
