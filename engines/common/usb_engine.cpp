@@ -64,14 +64,14 @@ void UsbEngine::MoveOptics(int place, std::size_t length, std::size_t at) {
     opticsAt = place;
 }
 
-DeviceClaim UsbEngine::BeginScan(bool isOnePass, bool isFast) {
+DeviceClaim UsbEngine::BeginScan(bool isFast) {
     constexpr int onePass = 0x40, fast = 0x80;
     if (plan_.lines == 0) throw EngineError{noPage};
     DeviceClaim claim(scanClaim);
     if (!claim.IsFirst()) throw EngineError{busy};
     side_.Begin(plan_);
     scsi::ScanCDB scan(1);
-    scan.Control = (isOnePass ? onePass : 0) | (isFast ? fast : 0);
+    scan.Control = (IsOnePass() ? onePass : 0) | (isFast ? fast : 0);
     link.Run(scsi::ReserveUnitCDB());
     link.Run(scan);
     return claim;

@@ -51,16 +51,23 @@ class UsbEngine {
         return page.XResolution > HighestX() || page.YResolution > HighestY();
     }
 
+    bool IsOnePass() const {
+        constexpr WORD onePass = engine::ext::IsExtended | engine::ext::KeepsCalibration;
+        return (page_.ExtScanParam & onePass) == onePass;
+    }
+
     static void ExpectPage(const EngineScanParam& page);                 // that these scanners can scan
     void SendWindow(std::span<const std::uint8_t> window, int refused);  // the error then
 
     // Sends the scanner to the planned page. It is this program's for as long as the claim is kept.
-    DeviceClaim BeginScan(bool isOnePass, bool isFast);
+    DeviceClaim BeginScan(bool isFast);
 
     static constexpr int busy = 150;
-    const char* const scanClaim;   // its name, for all programs
-    engine::InquiryData scanner_;  // as GetToKnow has found it
-    DeviceClaim claim_;            // while a page is scanned
+    const char* const scanClaim;             // its name, for all programs
+    engine::InquiryData scanner_;            // as GetToKnow has found it
+    DeviceClaim claim_;                      // while a page is scanned
+    EngineScanParam page_;                   // as it's wanted
+    int xResolution_ = 0, yResolution_ = 0;  // of the scanner
     PagePlan plan_;
     PageAssembler side_;
 };

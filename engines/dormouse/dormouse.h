@@ -33,12 +33,9 @@ class Dormouse : public UsbEngine {
     void CheckLamp();
     void AdjustGains();
     void ResetTones();
-    bool IsOnePass() const;
 
-    EngineScanParam page_;
-    int xResolution_ = 0, yResolution_ = 0;  // of the scanner
-    bool hasEnded_ = false;                  // before all its lines have come
-    bool hasMatrix_ = false;                 // for this page
+    bool hasEnded_ = false;   // before all its lines have come
+    bool hasMatrix_ = false;  // for this page
 };
 
 extern Dormouse dormouse;

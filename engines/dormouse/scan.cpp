@@ -21,11 +21,6 @@ constexpr int toGrey[] = {6000, 3000, 1000, 6000, 3000, 1000, 6000, 3000, 1000};
 
 // ---- Its settings
 
-bool Dormouse::IsOnePass() const {
-    constexpr WORD onePass = engine::ext::IsExtended | engine::ext::KeepsCalibration;
-    return (page_.ExtScanParam & onePass) == onePass;
-}
-
 void Dormouse::SetScanParameter(const EngineScanParam& page) {
     constexpr WORD setsGains = 0x0080;
     hasMatrix_ = false;
@@ -146,7 +141,7 @@ void Dormouse::SetTones(std::span<const WORD> levels, int channel) {
 // ---- The scan
 
 void Dormouse::StartScan() {
-    DeviceClaim claim = BeginScan(IsOnePass(), isFast);
+    DeviceClaim claim = BeginScan(isFast);
     hasEnded_ = false;
     LoadMotor();
     notes::BeginScan();

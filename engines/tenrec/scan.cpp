@@ -198,7 +198,7 @@ void Tenrec::SetTones(std::span<const std::uint8_t> levels, int channel) {
 // ---- The scan
 
 void Tenrec::StartScan() {
-    claim_ = BeginScan(IsOnePass(), isFast);
+    claim_ = BeginScan(isFast);
 }
 
 void Tenrec::ReadScan(std::span<std::uint8_t> buffer) {

@@ -36,16 +36,10 @@ class Tenrec : public UsbEngine {
     void CheckLamp();
     void AdjustGains();
     void ResetTones();
-    bool IsOnePass() const {
-        constexpr WORD onePass = engine::ext::IsExtended | engine::ext::KeepsCalibration;
-        return (page_.ExtScanParam & onePass) == onePass;
-    }
 
     bool isKnown_ = false;                      // what it can do
     std::optional<std::array<int, 9>> matrix_;  // 1/10000
 
-    EngineScanParam page_;
-    int xResolution_ = 0, yResolution_ = 0;  // of the scanner
     std::vector<std::uint32_t> white_, dark_;
 };
 
