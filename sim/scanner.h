@@ -57,7 +57,7 @@ class Scanner : public ScsiUnit {
     void Unplug();
     void UnplugAfter(std::size_t imageBytes);  // in the middle of a page
     void GiveAtMost(std::size_t imageBytes);   // a read, whatever was asked for; it is good all the same
-    void NeverEnd();                           // each side brings blank rows until PlugIn
+    void NeverEnd();  // each side brings blank rows until PlugIn, or says that it will
     void PlugIn();
     bool IsPluggedIn() const;
     void WhenPlugged(std::function<void()> tell);  // in or out, by somebody
@@ -146,6 +146,7 @@ class Scanner : public ScsiUnit {
     // Image data on its way out. `data` is what is left of the side; it shrinks by what was read. Ends a side
     // with less than `asked` as a short read.
     void GiveImage(Command& command, std::span<const std::uint8_t>& data, std::size_t asked);
+    bool NeverEnds() const { return neverEnds_; }  // for scanners that tell how much will come
 
     std::unique_lock<std::mutex> Lock() const { return std::unique_lock(lock_); }
 

@@ -131,6 +131,7 @@ TEST_F(Quail, EndsTroubleWithAWordAndGoesOn) {
     } troubles[] = {
         {"empty", [] { Refill(""); }, error::NoPage, "feeder"},
         {"jam", [] { scanner->FailPage(1, sim::Trouble::Jam); }, error::Cancelled, "stuck paper"},
+        {"unplugged", [] { scanner->Unplug(); }, error::Cancelled, "cable"},
         {"unplugged in mid-page", [] { scanner->UnplugAfter(10000); }, error::Cancelled, "stuck paper"},
         {"hangs",
          [&] {

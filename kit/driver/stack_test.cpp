@@ -244,9 +244,13 @@ TEST_F(Stack, EndsThoughASideNeverDoes) {
     Refill(sheets);
     scanner->NeverEnd();
     DeliveredPage page;
-    host->Scan(page);  // some count the lines themselves
-    EXPECT_THAT(host->end, testing::AnyOf(0, error::EndOfData, error::ScannerFault))
-        << host->ErrorText(host->end);
+    if (driverName == "fulmar" || driverName == "nightjar") {  // order so many lines, and get no more
+        EXPECT_TRUE(host->Scan(page)) << host->ErrorText(host->end);
+    } else {
+        EXPECT_FALSE(host->Scan(page)) << Describe(page);
+        const int told = driverName == "quail" ? error::Cancelled : error::ScannerFault;
+        EXPECT_EQ(host->end, told) << host->ErrorText(host->end);
+    }
     scanner->PlugIn();
     Refill(sheets);
     EXPECT_GE(Fetch(ways[0]).size(), 3u) << host->ErrorText(host->end);

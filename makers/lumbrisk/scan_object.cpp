@@ -114,6 +114,10 @@ std::optional<Picture> TakePicture(Scanner& scanner, const PaperData& paper, con
         if (count == 0) throw ComError(E_FAIL);  // the page has lost its end
         left = left.subspan(count);
     }
+    std::array<std::uint8_t, 1> beyond{};
+    scsi::ReadCDB read(0, static_cast<int>(beyond.size()));
+    if (scanner.Send(read, beyond, ScsiTransfer::FromScanner) != 0)
+        throw ComError(E_FAIL);  // it goes on for ever
     return picture;
 }
 
@@ -235,11 +239,12 @@ class ScanObject final : public Object<Automation<IScanObject>, EventSource<scan
 
     void LookForPaper(Scanner& scanner) {
         PaperData paper;
+        bool isWaiting = true;  // for all we know: whoever scans then hears that the scanner is gone
         try {
             scanner.AskForPaper(paper);
+            isWaiting = paper.IsWaiting != 0;
         } catch (const ComError&) {  // switched off, for one
         }
-        const bool isWaiting = paper.IsWaiting != 0;
         {
             const std::lock_guard guard(lock_);
             if (std::exchange(hasPaper_, isWaiting) == LONG{isWaiting}) return;

@@ -424,7 +424,7 @@ void OrioleScanner::BeginPage() {
     const std::size_t wholeBlocks = (image_.size() - 1) / blockSize_;
     std::array<std::uint8_t, 14> answer{control::blockStart};
     PutNumber(answer, 2, 4, blockSize_);
-    PutNumber(answer, 6, 4, wholeBlocks);
+    PutNumber(answer, 6, 4, NeverEnds() ? 0xFFFFF : wholeBlocks);
     PutNumber(answer, 10, 4, image_.size() - wholeBlocks * blockSize_);
     Say(answer);
     SayBlock();
@@ -453,7 +453,7 @@ void OrioleScanner::SayBlock() {
     const std::size_t size = std::min(left_.size(), blockSize_);
     Say(left_.first(size));
     SayByte(0);
-    left_ = left_.subspan(size);
+    if (!NeverEnds()) left_ = left_.subspan(size);
 }
 
 static const Profile oriole("oriole", Profile::Make<OrioleScanner>);

@@ -373,6 +373,7 @@ void OstrelScanner::GiveHeader(Command& command) {
     if (report_) throw *std::exchange(report_, std::nullopt);
     Image& image = images_.front();
     if (image.draw) std::exchange(image.draw, {})(image);
+    if (NeverEnds()) std::fill_n(image.header.begin() + 4, 4, 0x7F);
     command.Give(image.header, asked);
     stream_ = std::move(image.data);
     read_ = 0;

@@ -25,8 +25,13 @@ HipFormat FormatOf(const ImageHeader& header) {
     }
 }
 
+// A picture that has no end must not fill the computer's memory.
 bool IsPicture(const ImageHeader& header) {
-    return header.ImageLength && header.Width && header.Length && FormatOf(header) != HipNothing;
+    const std::uint64_t bytes = std::uint64_t{header.Width} * header.Length * header.BitsPerPixel / 8;
+    if (bytes == 0 || header.ImageLength == 0 || FormatOf(header) == HipNothing) return false;
+    constexpr int filledUp = 2;  // times the size, at worst
+    if (header.ImageLength > filledUp * bytes) throw error::ScannerFault;
+    return true;
 }
 
 }  // namespace
