@@ -536,6 +536,26 @@ TEST_F(JacanaDialogs, AnImprintThatIsTooLongIsRefused) {
     EXPECT_THAT(user.messages(), SizeIs(1));
 }
 
+TEST_F(JacanaDialogs, ANewSectionLooksLikeThePageUntilItIsChanged) {
+    constexpr int image = 1321, sections = 1410, count = 1460;
+    std::vector<Bytes> pages;
+    for (const char* number : {"0", "2"}) {
+        Choose(Front, ImageKind::Lineart, "photo");
+        host->Set(tag::Brightness, 220);
+        OpenFromSettings(image, [&](HWND dialog) {
+            user.onDialog([&](HWND place) {
+                DialogUser::Choose(place, count, number);
+                Click(place, IDOK);
+            });
+            Click(dialog, sections);
+            Click(dialog, IDOK);
+        });
+        for (DeliveredPage& page : host->ScanAll()) pages.push_back(std::move(page.data));
+    }
+    ASSERT_THAT(pages, SizeIs(2)) << host->ErrorText(host->end);
+    EXPECT_TRUE(pages[0] == pages[1]);
+}
+
 TEST_F(JacanaDialogs, AnEmptyInkCartridgeIsTold) {
     constexpr char section[] = "jacana-Tessin VK-38", counter[] = "Endorser character count";
     testclock::SetLocalTime({.wYear = 2005, .wMonth = 2, .wDay = 1});

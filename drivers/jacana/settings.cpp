@@ -26,6 +26,29 @@ bool IsPartThere(SDKTagBaseC& tag) {
     return tag.Other("SubWindow").GetLong() <= tag.Other("SubWindowCount").GetLong();
 }
 
+// In dialogs, a new section begins as a small part of the page that looks like the rest. Whoever just chooses it changes nothing.
+void StoreSectionCount(SDKTagBaseC& tag, int, TagLong count) {
+    const TagLong before = tag.GetCellLong();
+    tag.SetCellLong(0, count);
+    if (!InDialog(tag) || IsUnrestricted(tag)) return;
+    const auto in = [&part = tag.Other("SubWindow")](TagLong section, auto work) {
+        const KeyValue chosen(part, section);
+        return work();
+    };
+    for (TagLong section = before + 1; section <= count; ++section) {
+        for (const char* name :
+             {"Dither", "BrightnessManual", "ReverseImageFormat", "Smoothing", "NoiseRemovalEnable"}) {
+            SDKTagBaseC& look = tag.Other(name);
+            const std::string ofPage = in(0, [&] { return look.GetValueText(); });
+            in(section, [&] { look.SetValueText(ofPage); });
+        }
+        in(section, [&] {
+            for (const char* name : {"XPositionInch", "YPositionInch"}) tag.Other(name).SetRat(0, 0);
+            for (const char* name : {"ImageWidthInch", "ImageLengthInch"}) tag.Other(name).SetRat(0, 1);
+        });
+    }
+}
+
 // ---- Texts
 
 std::string SectionText(SDKTagBaseC&, TagLong section) {
@@ -215,7 +238,8 @@ std::span<const Setting> JacanaSettings() {
         {.name = "SubWindow", .choice = Range(0, 4)},
         {.name = "MySubWindow", .choice = List({1, 2, 3, 4}), .readOnly = Never, .saved = false, .fetch = FetchOther<"SubWindow">,
          .store = StoreInAll<"SubWindow">, .viewOf = {"SubWindow"}, .text = SectionText},
-        {.name = "SubWindowCount", .keys = {"Window"}, .choice = List({0, 1, 2, 3, 4}), .enabled = IsBitonal},
+        {.name = "SubWindowCount", .keys = {"Window"}, .choice = List({0, 1, 2, 3, 4}), .enabled = IsBitonal,
+         .store = StoreSectionCount},
         {.name = "XPositionInch", .keys = {"Window", "SubWindow"}, .enabled = IsPartThere},
         {.name = "YPositionInch", .keys = {"Window", "SubWindow"}, .enabled = IsPartThere},
         {.name = "ImageWidthInch", .keys = {"Window", "SubWindow"}, .enabled = IsPartThere},
