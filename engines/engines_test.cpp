@@ -17,6 +17,7 @@
 #include "platform/system/registry.h"
 #include "platform/system/sync.h"
 #include "platform/system/time.h"
+#include "sim/profiles/corvane.h"
 #include "sim/simulator.h"
 #include "sim/testing/photograph.h"
 
@@ -620,6 +621,13 @@ TEST_F(Engines, LookAfterTheScanner) {
                 FindExport<BOOL(int, BYTE*)>(dormouse, "GetControlPanelParm")(1, &setting));
     EXPECT_EQ(setting, 7);
     EXPECT_EQ(FindExport<int(char*, int)>(dormouse, "GetLCD_String")(text, 5), 0);
+    const auto readButton = FindExport<BOOL(BYTE*)>(dormouse, "ReadPushButton");
+    BYTE button[16] = {9, 9};
+    const auto begin = std::chrono::steady_clock::now();
+    EXPECT_TRUE(readButton(button) && button[0] == 0);
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(5)) << "nobody presses one";
+    std::dynamic_pointer_cast<sim::CorvaneScanner>(scanner)->PressButton(2);
+    EXPECT_TRUE(readButton(button) && button[0] == 129 && button[1] == 2);
     FreeLibrary(dormouse);
 
     EXPECT_THAT(ReadWholeFile(WindowsFolder() + "\\debug.txt").value_or(""),

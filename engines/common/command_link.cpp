@@ -32,16 +32,18 @@ bool CommandLink::GoesOn(DWORD waited) const {
     return (!isBrief || waited < longestBrief) && (!ask || ask(waited));
 }
 
-BOOL CommandLink::Transfer(HANDLE file, DWORD& done,
-                           const std::function<BOOL(OVERLAPPED* transfer)>& begin) const {
+BOOL CommandLink::Transfer(HANDLE file, DWORD& done, const std::function<BOOL(OVERLAPPED* transfer)>& begin,
+                           DWORD longest) const {
     constexpr DWORD pause = 100;  // milliseconds
     OVERLAPPED transfer;
     transfer.hEvent = CreateEvent(nullptr, TRUE, FALSE, nullptr);
     if (!transfer.hEvent) throw std::bad_alloc();
     const DWORD start = GetTickCount();
     const bool hasBegun = begin(&transfer) || GetLastError() == ERROR_IO_PENDING;
-    while (hasBegun && WaitForSingleObject(transfer.hEvent, pause) == WAIT_TIMEOUT)
-        if (!GoesOn(GetTickCount() - start)) CancelIo(file);
+    while (hasBegun && WaitForSingleObject(transfer.hEvent, pause) == WAIT_TIMEOUT) {
+        const DWORD waited = GetTickCount() - start;
+        if (waited >= longest || !GoesOn(waited)) CancelIo(file);
+    }
     const BOOL isDone = hasBegun && GetOverlappedResult(file, &transfer, &done, TRUE);
     CloseHandle(transfer.hEvent);
     return isDone;

@@ -74,7 +74,8 @@ class CommandLink {
 
   protected:
     // Waits for what `begin` starts on the file, which is open for overlapped transfers.
-    BOOL Transfer(HANDLE file, DWORD& done, const std::function<BOOL(OVERLAPPED* transfer)>& begin) const;
+    BOOL Transfer(HANDLE file, DWORD& done, const std::function<BOOL(OVERLAPPED* transfer)>& begin,
+                  DWORD longest = INFINITE) const;
 
   private:
     bool GoesOn(DWORD waited) const;

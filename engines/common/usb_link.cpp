@@ -50,11 +50,12 @@ class UsbLink::File {
         return isDone ? done : 0;
     }
     template <typename Answer>
-    bool Control(DWORD code, Answer& answer) {
+    bool Control(DWORD code, Answer& answer, DWORD longest = INFINITE) {
         DWORD done = 0;
-        return link_.Transfer(handle_, done, [&](OVERLAPPED* transfer) {
+        const auto begin = [&](OVERLAPPED* transfer) {
             return DeviceIoControl(handle_, code, nullptr, 0, &answer, sizeof(answer), nullptr, transfer);
-        });
+        };
+        return link_.Transfer(handle_, done, begin, longest);
     }
 
   private:
@@ -98,10 +99,12 @@ UsbLink::File UsbLink::Open() {
     throw EngineError{NoDevice};
 }
 
+// The kernel asks a device for its events four times a second or more often.
 std::array<std::uint8_t, 8> UsbLink::ReadEvent() {
+    constexpr DWORD longest = 300;  // milliseconds
     const std::lock_guard lock(exchange_);
     std::array<std::uint8_t, 8> event{};
-    Open().Control(usbfile::ReadEvent, event);
+    Open().Control(usbfile::ReadEvent, event, longest);
     return event;
 }
 

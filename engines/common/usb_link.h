@@ -30,7 +30,7 @@ class UsbLink final : public CommandLink {
     using CommandLink::Run;
     void Run(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Way way) override;
     std::size_t MissingBytes() const override { return missing_; }
-    std::array<std::uint8_t, 8> ReadEvent();
+    std::array<std::uint8_t, 8> ReadEvent();  // zeros: there is none
 
   private:
     class File;

@@ -137,7 +137,7 @@ class UsbFile final : public OpenFile {
     }
 
     static std::optional<std::size_t> Move(Scanner& scanner, Pipes& pipes, Transfer& transfer) {
-        const Patience patience{.stop = transfer.stop.get_token()};
+        const Patience patience{.timeout = glance, .stop = transfer.stop.get_token()};
         if (transfer.isEvent) {
             std::array<std::uint8_t, 8> event{};
             if (!scanner.ReadEvent(event, patience)) return {};

@@ -66,6 +66,7 @@ class CorvaneScanner : public Scanner {
     CorvaneScanner(const std::string& name, const CorvaneModel& model);
 
     void WarmUp(std::chrono::milliseconds duration);  // the lamp went out and takes as long
+    void PressButton(int number);                     // on the panel
 
     // On USB the same commands come through pipes (corvane_usb.cpp).
     std::size_t WriteRaw(std::span<const std::uint8_t> data, const Patience& patience) override;
@@ -182,7 +183,8 @@ class CorvaneScanner : public Scanner {
     std::mutex pipes_;
     std::vector<std::uint8_t> pending_;              // of a command that hasn't come whole yet
     std::deque<std::vector<std::uint8_t>> answers_;  // data, then its status, each by itself
-    std::uint8_t status_ = 0;
+    std::uint8_t status_ = 0, button_ = 0;
+    std::condition_variable_any buttonPressed_;
     static constexpr std::uint8_t gone = 0xFF;  // in place of a status
     void Answer(std::span<const std::uint8_t> command, std::span<std::uint8_t> data,
                 const std::stop_token& stop);

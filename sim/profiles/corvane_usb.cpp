@@ -1,5 +1,6 @@
 // Commands that come through a pipe, with their data behind them, and the answers on their way back.
 #include <algorithm>
+#include <utility>
 
 #include "sim/profiles/corvane.h"
 
@@ -86,11 +87,21 @@ std::optional<std::size_t> CorvaneScanner::ReadRaw(std::span<std::uint8_t> data,
     return size;
 }
 
-// How the last command ended.
-bool CorvaneScanner::ReadEvent(std::span<std::uint8_t, 8> event, const Patience&) {
-    const std::lock_guard lock(pipes_);
+// How the last command ended. Those that say it behind the data tell of their buttons.
+bool CorvaneScanner::ReadEvent(std::span<std::uint8_t, 8> event, const Patience& patience) {
+    std::unique_lock lock(pipes_);
     event[0] = status_;
+    if (!model_.hasStatusByte) return true;
+    const auto longest = patience.timeout.count() > 0 ? patience.timeout : std::chrono::hours(1);
+    if (!buttonPressed_.wait_for(lock, patience.stop, longest, [this] { return button_ != 0; })) return false;
+    event[0] = std::exchange(button_, std::uint8_t{0});
     return true;
+}
+
+void CorvaneScanner::PressButton(int number) {
+    const std::lock_guard lock(pipes_);
+    button_ = static_cast<std::uint8_t>(number);
+    buttonPressed_.notify_all();
 }
 
 }  // namespace sim
