@@ -98,6 +98,8 @@ class JacanaDriverC final : public SDKDriverBaseC {
     void SendMode(const scsi::ModePage& page);
     void SendModes();
     void SendImageModes();
+    bool MeasuresSheets();
+    bool FeedsAhead();
     void DetectWidth();
     void SendDithers();
     void SendTones();
@@ -122,6 +124,8 @@ class JacanaDriverC final : public SDKDriverBaseC {
     void FillChannels(jacana::WindowDescriptor& window);
 
     // scan.cpp
+    template <typename Work>
+    void OnStack(Work work);
     void ReadScanned(SDKMsgPtr& data);
     void PutJpegHeader(SDKMsgDataC& first);
     void EndSide();
@@ -146,8 +150,9 @@ class JacanaDriverC final : public SDKDriverBaseC {
     bool hasStarted_ = false;
     bool startKeySeen_ = false;
     bool feederIsEmpty_ = false;
-    bool goesOn_ = false;     // it was asked for some sheets only, and the next ones belong to them
-    LONG detectedWidth_ = 0;  // dots; 0: it wasn't asked for
+    bool goesOn_ = false;      // it was asked for some sheets only, and the next ones belong to them
+    LONG detectedWidth_ = 0;   // dots; 0: it wasn't asked for
+    bool isMeasured_ = false;  // the sheet that comes next
 
     // Of this side
     std::size_t expected_ = 0;  // bytes that a page must have; 0: it ends where its data end

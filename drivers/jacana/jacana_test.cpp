@@ -162,6 +162,15 @@ TEST_F(Jacana, ShortSheetsFillTheirPageOrEndIt) {
     ASSERT_THAT(pages, SizeIs(1)) << host->ErrorText(host->end);
     EXPECT_EQ(pages[0].tags.at(tag::ImageWidth) % 8, 0);
     EXPECT_EQ(pages[0].data.size(), lines * static_cast<std::size_t>(pages[0].tags.at(tag::ImageWidth)));
+
+    for (const LONG ahead : {0, 1}) {
+        host->Set(tag::ScanAhead, ahead);
+        scanner->PutPaper("cheque, letter");
+        const auto stack = host->ScanAll();
+        ASSERT_THAT(stack, SizeIs(2)) << host->ErrorText(host->end);
+        EXPECT_EQ(stack[0].tags.at(tag::ImageWidth), pages[0].tags.at(tag::ImageWidth)) << ahead;
+        EXPECT_NEAR(stack[1].tags.at(tag::ImageWidth), 1700, 7) << ahead;
+    }
 }
 
 // Fed sideways, pages are turned before the application gets them: fronts one way, backs the other.

@@ -22,6 +22,11 @@ void JacanaDriverC::DevStartWindow() {
         if (mode == EndorserMode::BeforeScan) SendEndorserText(false);
         if (mode == EndorserMode::AfterGoodScan) GetEndorserText();  // a fault is told before the sheet moves
         hasSheet_ = true;
+        if (MeasuresSheets() && !isMeasured_) {
+            OnStack([&] { DetectWidth(); });
+            SendWindow();
+        }
+        isMeasured_ = false;
     }
     received_ = 0;
     hasEnded_ = isComplete_ = isGood_ = false;
@@ -56,22 +61,31 @@ void JacanaDriverC::DevReadNext(SDKMsgPtr& data) {
     if (received_ >= expected_) throw error::EndOfData;
 }
 
+// Behind the last sheet, somebody may put in another stack and press the start key.
+template <typename Work>
+void JacanaDriverC::OnStack(Work work) {
+    for (;;) {
+        try {
+            return work();
+        } catch (int code) {
+            if (code != error::NoPage) throw;
+        }
+        feederIsEmpty_ = true;
+        if (!WaitsForKey()) throw error::NoPage;
+        startKeySeen_ = false;
+        WaitForStartKey();
+        feederIsEmpty_ = false;
+        if (GetTagLong("UseStartButton") == start_mode::Automatic)
+            device_.SendCmd(ObjectPositionCDB(Position::Load));
+    }
+}
+
 void JacanaDriverC::ReadScanned(SDKMsgPtr& data) {
     std::size_t length = std::min(longestRead, device_.GetMaxTransferLength());
     if (received_ + length == expected_) length -= 1024;  // so that the last read is short
     try {
-        ReadPiece(device_, ReadCDB(ImageData, static_cast<int>(length)), length, data);
+        OnStack([&] { ReadPiece(device_, ReadCDB(ImageData, static_cast<int>(length)), length, data); });
     } catch (int code) {
-        if (code == error::NoPage) {
-            feederIsEmpty_ = true;
-            if (!WaitsForKey()) throw;
-            startKeySeen_ = false;
-            WaitForStartKey();
-            feederIsEmpty_ = false;
-            if (GetTagLong("UseStartButton") == start_mode::Automatic)
-                device_.SendCmd(ObjectPositionCDB(Position::Load));
-            return ReadScanned(data);
-        }
         if (code == error::EndorserMisplaced && received_ == 0)
             device_.SendCmd(ObjectPositionCDB(Position::Unload));
         if (code != error::EndOfData) throw;
@@ -130,7 +144,7 @@ void JacanaDriverC::DevEndBatch() {
         device_.SendCmd(TestUnitReadyCDB());
         SendMode(ModeSelectScanWaitMode());
     }
-    const bool isFeederClear = !Scan().IsFlatbed() && (!IsOn("ScanAhead") || feederIsEmpty_);
+    const bool isFeederClear = !Scan().IsFlatbed() && (!FeedsAhead() || feederIsEmpty_);
     const bool endorses = IsOn("EndorserStringEnable") || IsOn("EndorserType");
     if (!isFeederClear || endorses) Eject();
     Release();

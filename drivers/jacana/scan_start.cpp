@@ -13,7 +13,7 @@ void JacanaDriverC::PrepareScan() {
 }
 
 void JacanaDriverC::DevStartBatch() {
-    isStopping_ = hasStarted_ = feederIsEmpty_ = false;
+    isStopping_ = hasStarted_ = feederIsEmpty_ = isMeasured_ = false;
     detectedWidth_ = 0;
     WakeUp();
     isReserved_ = false;  // whatever became of the last batch
@@ -26,7 +26,7 @@ void JacanaDriverC::DevStartBatch() {
     const TagLong begin = GetTagLong("UseStartButton");
     const bool waits =
         begin == start_mode::StartKey || (begin == start_mode::Automatic && !Scan().IsFlatbed());
-    if (IsOn("DetectPageSize") && !Scan().IsFlatbed() && !IsOn("Backing")) {
+    if (MeasuresSheets()) {
         if (waits) WaitForStartKey();  // there is nothing to measure yet
         DetectWidth();
     }
@@ -85,8 +85,8 @@ void JacanaDriverC::SendModes() {
     constexpr int tolerances[] = {3, 2, 1};            // by "DFDetectPaperLength"
     ModeSelectADFControl feeding;
     feeding.ADFControl = sources[std::clamp<TagLong>(GetTagLong(tag::ScanType), 0, std::size(sources) - 1)];
-    feeding.Prefeed = IsOn("ScanAhead");
-    feeding.Prescan = IsOn("ScanAhead") && !IsOn("EndorserStringEnable");
+    feeding.Prefeed = FeedsAhead();
+    feeding.Prescan = FeedsAhead() && !IsOn("EndorserStringEnable");
     feeding.BackgroundColor = IsOn("Backing");
     feeding.DoubleDetectLength = IsOn("DFDetectLengthEnable");
     feeding.DoubleDetectThickness = IsOn("DFDetectThicknessEnable");
@@ -111,17 +111,28 @@ void JacanaDriverC::SendImageModes() {
     SendMode(dropout);
 }
 
-// The scanner feeds the first sheet for it.
+// Each sheet has a width of its own, so the scanner must not take the next one before it has been measured.
+bool JacanaDriverC::MeasuresSheets() {
+    return IsOn("DetectPageSize") && !Scan().IsFlatbed() && !IsOn("Backing");
+}
+
+bool JacanaDriverC::FeedsAhead() {
+    return IsOn("ScanAhead") && !MeasuresSheets();
+}
+
+// The scanner feeds the sheet for it.
 void JacanaDriverC::DetectWidth() {
     constexpr LONG widest = 4848, step = 8;  // dots
     ReadMaintenanceInfo maintenance;         // comes first; the trace shows it
     device_.SendCmdReadBlock(ReadCDB(MaintenanceData, static_cast<int>(maintenance.GetLength())),
                              maintenance);
+    detectedWidth_ = 0;
     SendWindow();
     ReadSize size;
     device_.SendCmdReadBlock(ReadCDB(SheetSize, static_cast<int>(size.GetLength())), size);
     const LONG width = static_cast<LONG>(std::min<std::uint32_t>(size.MW, widest));
     detectedWidth_ = (width + step - 1) / step * step;
+    isMeasured_ = true;
 }
 
 // ---- Tables that the user has loaded
