@@ -7,6 +7,9 @@ class WendrelUsb : public Wendrel, public testing::WithParamInterface<const char
 
 TEST_P(WendrelUsb, PagesComeAsOverScsi) {
     Start(GetParam());
+    char model[100] = "";
+    host->driver.Send(message::GetChoiceText, tag::Configuration, model);
+    EXPECT_THAT(model, testing::HasSubstr(std::string(GetParam()).substr(0, 8))) << "it says so itself";
     for (const sim::ImageKind kind : {sim::ImageKind::Lineart, sim::ImageKind::Colour}) {
         Choose(kind, true);
         PutPaper("letter*2");
@@ -24,6 +27,7 @@ TEST_P(WendrelUsb, PagesComeAsOverScsi) {
     PutPaper("letter");
     EXPECT_EQ(host->ScanAll().size(), 2u) << host->ErrorText(host->end);
 }
-INSTANTIATE_TEST_SUITE_P(Scanners, WendrelUsb, testing::Values("MWF 3577 USB", "DT-L3178M USB"));
+INSTANTIATE_TEST_SUITE_P(Scanners, WendrelUsb,
+                         testing::Values("MWF 3577 USB", "DT-L3178M USB", "DT-R4627M USB"));
 
 }  // namespace

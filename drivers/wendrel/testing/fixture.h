@@ -39,7 +39,8 @@ inline const std::vector<Device>& Devices() {
         {"watched by the driver", "MWF 3577", "lapwing", {{"WaitsForPaper", "0"}}},
         {"for short pages", "MWF 3577", "lapwing", {{"LongPaper", "0"}}},
         {"MWF 3577 USB", "MWF 3577", "lapwing", {{"Connection", "Still Image"}}},
-        {"DT-L3178M USB", "DT-L3178", "bittern", {{"Connection", "Still Image"}, {"HighSpeed", "0"}}},
+        {"DT-L3178M USB", "DT-L3178M", "bittern", {{"Connection", "Still Image"}, {"HighSpeed", "0"}}},
+        {"DT-R4627M USB", "DT-R4627M", "osprey", {{"Connection", "Still Image"}}},
     };
     return devices;
 }
