@@ -130,6 +130,8 @@ class JacanaDriverC final : public SDKDriverBaseC {
     void PutJpegHeader(SDKMsgDataC& first);
     void EndSide();
     void FillUp(SDKMsgPtr& data);
+    void HoldBack(SDKMsgPtr& data);
+    bool FillUpCoded(int lines);  // false: the page stays as it is
     void Eject();
 
     // imprinter.cpp
@@ -157,8 +159,10 @@ class JacanaDriverC final : public SDKDriverBaseC {
     // Of this side
     std::size_t expected_ = 0;  // bytes that a page must have; 0: it ends where its data end
     std::size_t received_ = 0;
-    SDKMsgPtr first_;        // was read to see that there is a sheet
-    bool hasEnded_ = false;  // the scanner has no more of it
+    std::vector<std::uint8_t> coded_;  // of a page in Group 4 that may have to be filled up
+    std::size_t mostCoded_ = 0;        // bytes that it can have; 0: it is none
+    SDKMsgPtr first_;                  // was read to see that there is a sheet
+    bool hasEnded_ = false;            // the scanner has no more of it
     bool isComplete_ = false;
     bool isGood_ = false;
 

@@ -4,6 +4,7 @@
 #include <random>
 #include <thread>
 
+#include "imaging/fax_coder.h"
 #include "kit/driver/testing/dialog_user.h"
 #include "kit/driver/testing/sheets.h"
 #include "platform/system/files.h"
@@ -130,6 +131,19 @@ TEST_F(Jacana, ShortSheetsFillTheirPageOrEndIt) {
     ASSERT_THAT(pages, SizeIs(1));
     ASSERT_EQ(pages[0].data.size(), 2200 * line);
     EXPECT_EQ(pages[0].data.back(), 0);  // white
+
+    constexpr int group4 = 4;
+    std::vector<Bytes> sheets;
+    for (const int compression : {1, group4}) {
+        Choose(Front, ImageKind::Lineart, "cheque");
+        host->Set(tag::Compression, compression);
+        pages = host->ScanAll();
+        ASSERT_THAT(pages, SizeIs(1)) << host->ErrorText(host->end);
+        EXPECT_EQ(pages[0].tags.at(tag::ImageLength), 2200);
+        sheets.push_back(std::move(pages[0].data));
+    }
+    host->Set(tag::Compression, 1);
+    EXPECT_TRUE(DecodeGroup4(sheets[1], line, 2200, 1) == sheets[0]);
 
     Choose(Front, ImageKind::Grey, "cheque");
     host->Set(backing, 3);

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "drivers/jacana/driver.h"
+#include "imaging/fax_coder.h"
 #include "kit/scan/read_piece.h"
 #include "kit/settings/standard_settings.h"
 
@@ -10,7 +11,8 @@ using namespace jacana;
 namespace {
 
 constexpr std::size_t longestRead = 0xFF00;
-constexpr TagLong jpeg = 6;
+constexpr std::size_t compressedAtWorst = 8;  // times the size of what is compressed
+constexpr TagLong raw = 1, group4 = 4, jpeg = 6;
 
 }  // namespace
 
@@ -32,8 +34,12 @@ void JacanaDriverC::DevStartWindow() {
     hasEnded_ = isComplete_ = isGood_ = false;
     const ScannedArea area = GetScannedArea();
     const int bits = IsImageType(BitonalImage) ? 1 : IsImageType(GreyImage) ? 8 : 24;
-    const bool isFixed = GetTagLong(tag::Compression) == 1 && !IsOn("DetectPageSize") && !IsOn("LongPage");
-    expected_ = isFixed ? static_cast<std::size_t>((area.width * bits + 7) / 8 * area.length) : 0;
+    const std::size_t bytes = static_cast<std::size_t>((area.width * bits + 7) / 8 * area.length);
+    const bool isFixed = !IsOn("DetectPageSize") && !IsOn("LongPage");
+    const TagLong compression = GetTagLong(tag::Compression);
+    expected_ = isFixed && compression == raw ? bytes : 0;
+    mostCoded_ = isFixed && compression == group4 ? compressedAtWorst * bytes : 0;
+    coded_.clear();
     first_.reset();
     ReadScanned(first_);  // feeds the sheet, which may go wrong: then no page has begun yet
     if (Scan().IsSheetStart() && hasPrinted_) CountImprint();
@@ -55,8 +61,14 @@ void JacanaDriverC::DevReadNext(SDKMsgPtr& data) {
     } else if (!hasEnded_) {
         ReadScanned(data);
     }
+    if (data && mostCoded_) HoldBack(data);
     if (!hasEnded_) return;
     if (!std::exchange(isComplete_, true)) EndSide();
+    if (!coded_.empty()) {
+        auto page = std::make_unique<SDKMsgDataC>(coded_.size());
+        std::ranges::copy(std::exchange(coded_, {}), page->Data().begin());
+        data = std::move(page);
+    }
     if (!data && received_ < expected_) FillUp(data);
     if (received_ >= expected_) throw error::EndOfData;
 }
@@ -112,7 +124,8 @@ void JacanaDriverC::EndSide() {
     ReadLengthData length;
     device_.SendCmdReadBlock(ReadCDB(PageLength, static_cast<int>(length.GetLength())), length);
     const bool endsWithPaper = expected_ == 0 && length.PageLength > 0;
-    if (endsWithPaper) PutTag(tag::ImageLength, static_cast<LONG>(length.PageLength));
+    if (endsWithPaper && !FillUpCoded(static_cast<int>(length.PageLength)))
+        PutTag(tag::ImageLength, static_cast<LONG>(length.PageLength));
     const std::int64_t inches =
         length.PageLength / std::max<std::int64_t>(GetScannedArea().yResolution.Whole(), 1);
     if (IsOn("DetectJobSep") && Scan().IsSheetStart() && inches == GetTagLong("JobSepLength"))
@@ -127,6 +140,29 @@ void JacanaDriverC::FillUp(SDKMsgPtr& data) {
     std::ranges::fill(piece->Data(), fill);
     received_ += piece->Data().size();
     data = std::move(piece);
+}
+
+// Group 4 codes each row by the one above it, so a page must be there as a whole to become longer.
+void JacanaDriverC::HoldBack(SDKMsgPtr& data) {
+    const SDKMsgPtr piece = std::move(data);
+    const auto bytes = static_cast<SDKMsgDataC&>(*piece).Data();
+    if (coded_.size() + bytes.size() > mostCoded_) throw error::ScannerFault;
+    coded_.insert(coded_.end(), bytes.begin(), bytes.end());
+}
+
+bool JacanaDriverC::FillUpCoded(int lines) {
+    const ScannedArea area = GetScannedArea();
+    if (coded_.empty() || lines >= area.length) return false;
+    const int width = static_cast<int>(area.width);
+    const std::size_t line = static_cast<std::size_t>(width + 7) / 8;
+    std::vector<BYTE> page = DecodeGroup4(coded_, width, lines, static_cast<int>(GetTagLong(tag::FillOrder)));
+    if (page.size() != line * static_cast<std::size_t>(lines)) return false;
+    page.resize(line * static_cast<std::size_t>(area.length), IsOn("Backing") ? 0xFF : 0);
+    FaxCoder coder(width);
+    coder.Add(page, line);
+    coder.Finish();
+    coded_ = std::move(coder.Coded());
+    return true;
 }
 
 void JacanaDriverC::DevEndWindow() {
