@@ -202,10 +202,11 @@ TEST_F(Driver, KeepsItsScannerWhenTheChoiceOfAnotherIsCancelled) {
 
 // It may have more sides, or other sizes. What both have stays as it is set.
 TEST_F(Driver, GetsToKnowAnotherScannerThatIsChosen) {
-    constexpr int kept = 1812;
+    constexpr int kept = 1812, ofEachSide = 5048;
     PlugIn("TS-10", "letter");
     OpenAndStart();
     driver.Send(message::SetLong, kept, LPARAM{77});
+    driver.Send(message::SetLong, ofEachSide, LPARAM{99});
     driver.Send(message::SetLong, tag::ScanAhead, LPARAM{1});
     scanner->Unplug();
     PlugIn("TS-20", "letter");
@@ -217,6 +218,10 @@ TEST_F(Driver, GetsToKnowAnotherScannerThatIsChosen) {
     EXPECT_EQ(GetText(message::GetText, tag::ScannerId, 100), "TS-20");
     EXPECT_EQ(Get(kept), 77);
     EXPECT_EQ(Get(tag::ScanAhead), 1);
+    for (const LPARAM side : {1, -1, 0}) {
+        driver.Send(message::SetLong, tag::Window, side);
+        EXPECT_EQ(Get(ofEachSide), 99) << side;
+    }
     driver.Send(message::SetLong, tag::ScanType, LPARAM{4});
     for (int side = 0; side < 2; ++side) {
         ASSERT_EQ(NextPage(), PageWaiting) << side;

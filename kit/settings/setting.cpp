@@ -114,11 +114,15 @@ bool SDKTagBaseC::IsAccessible() {
 
 // ---- Both sides at once
 
+SDKTagBaseC::Key* SDKTagBaseC::Sides() {
+    const auto isWindow = [](const Key& key) { return std::string_view(key.tag->GetName()) == windowName; };
+    const auto sides = std::ranges::find_if(keys_, isWindow);
+    return sides == keys_.end() ? nullptr : &*sides;
+}
+
 SDKTagBaseC::Key* SDKTagBaseC::BothSides() {
-    for (Key& key : keys_)
-        if (std::string_view(key.tag->GetName()) == windowName)
-            return key.tag->ChosenLong(0) == 0 ? &key : nullptr;
-    return nullptr;
+    Key* sides = Sides();
+    return sides && sides->tag->ChosenLong(0) == 0 ? sides : nullptr;
 }
 
 bool SDKTagBaseC::Key::Has(TagLong value) const {

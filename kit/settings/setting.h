@@ -293,7 +293,8 @@ class SDKTagBaseC {
     bool Holds(Condition condition, bool otherwise);
     bool IsAccessible();
     bool ShowsWhatItWillBe();
-    Key* BothSides();  // the key "Window" while it is 0
+    Key* Sides();      // the key "Window", if it is one
+    Key* BothSides();  // ... while it is 0
     template <typename Work>
     auto OnFront(Work work);
     template <typename Work>
@@ -308,6 +309,7 @@ class SDKTagBaseC {
     std::string TextOf(SDKRatC value);
     std::optional<int> FindItem(const SDKChoiceBaseC& choice, const std::string& text);
     std::string CellName();
+    std::string KeptCellName(const Reader& read);
     int GetCellCount();
 
     SettingOwner& driver_;

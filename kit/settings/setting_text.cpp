@@ -1,6 +1,7 @@
 // Settings as texts: for dialogs and in settings files.
 #include <algorithm>
 #include <bit>
+#include <cstdlib>
 
 #include "kit/module/catch_error.h"
 #include "kit/module/text.h"
@@ -126,6 +127,15 @@ std::string SDKTagBaseC::CellName() {
     return name;
 }
 
+// What a scanner of one side has kept holds for each side of one that has two.
+std::string SDKTagBaseC::KeptCellName(const Reader& read) {
+    std::string name = CellName();
+    const Key* sides = Sides();
+    if (!sides || std::abs(sides->tag->ChosenLong(0)) != 1 || read(name)) return name;
+    const KeyValue bothSides(*sides->tag, 0);
+    return CellName();
+}
+
 // Values as they are stored: what is offered while settings are unrestricted isn't what the user chose from. One that its
 // rules can't tell at the moment is left out, so that the others are saved.
 void SDKTagBaseC::WriteText(const Writer& write) {
@@ -166,7 +176,7 @@ bool SDKTagBaseC::ReadText(const Reader& read) {
     };
     bool understood = true;
     ForEachCell([&] {
-        const std::string name = CellName();
+        const std::string name = KeptCellName(read);
         const std::optional<std::string> text = read(name);
         if (row_.type == TypeAscii) {
             if (text) understood &= !CatchError([&] { SetAscii(*text); });
