@@ -324,6 +324,7 @@ void PageReader::StopScan() {
     scan.Cancel();
     SDKMsgPtr message = current_ ? std::move(current_) : scan.Get();
     for (; !EndsScan(*message); message = scan.Get()) {
+        if (message->GetType() == SDK_MSG_TAG_LONG) CountUnread(static_cast<const SDKMsgTagLongC&>(*message));
         lostPages_ += message->GetType() == SDK_MSG_WINDOW_DONE;
         if (EndsPage(*message)) scan.ReleaseWindow();
     }
@@ -357,12 +358,25 @@ void StoreReported(SDKDriverBaseC& driver, int id, Store store) {
 
 ResultWord PageReader::Apply(const SDKMsgTagLongC& message) {
     if (message.tag == tag::ColorMap) return SendColorMap();
-    if (const auto* counter = std::ranges::find(counterTags, message.tag); counter != std::end(counterTags)) {
-        counters_[counter - std::begin(counterTags)] = message.value;
-    }
+    Count(message);
     const ResultWord answer = driver_.Tell(message::SetLong, message.tag, message.value);
-    StoreReported(driver_, message.tag, [&](SDKTagBaseC& tag) { tag.SetLong(0, message.value); });
+    Store(message);
     return answer;
+}
+
+void PageReader::Store(const SDKMsgTagLongC& message) {
+    StoreReported(driver_, message.tag, [&](SDKTagBaseC& tag) { tag.SetLong(0, message.value); });
+}
+
+void PageReader::Count(const SDKMsgTagLongC& message) {
+    const auto* counter = std::ranges::find(counterTags, message.tag);
+    if (counter != std::end(counterTags)) counters_[counter - std::begin(counterTags)] = message.value;
+}
+
+// Its sheet went through the scanner, though nobody reads the page.
+void PageReader::CountUnread(const SDKMsgTagLongC& message) {
+    Count(message);
+    if (message.tag == tag::ScannedPages || message.tag == tag::FedSheets) Store(message);
 }
 
 ResultWord PageReader::Apply(const SDKMsgTagRatC& message) {

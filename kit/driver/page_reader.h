@@ -94,6 +94,9 @@ class PageReader {
     ResultWord Apply(const SDKMsgTagRatC& message);
     ResultWord Apply(const SDKMsgTagAsciiC& message);
     ResultWord SendColorMap();
+    void Store(const SDKMsgTagLongC& message);
+    void Count(const SDKMsgTagLongC& message);
+    void CountUnread(const SDKMsgTagLongC& message);
 
     SDKDriverBaseC& driver_;
     State state_ = State::Idle;

@@ -305,6 +305,12 @@ TEST_F(Plover, BlankSidesAreLeftOut) {
         EXPECT_EQ(host.end, error::NoPage) << host.ErrorText(host.end);
         EXPECT_EQ(host.Get(tag::FedSheets), sheets += 6);
     }
+    PutPaper("photo*9");
+    DeliveredPage page;
+    EXPECT_TRUE(host.Scan(page));
+    host.driver.Send(message::Flush);
+    EXPECT_EQ(host.Get(tag::FedSheets), sheets + 9 - static_cast<int>(scanner->SheetsLeft()))
+        << "read or not";
 }
 
 TEST_F(Plover, BacksHaveTheLineOfAFrontThatIsLeftOut) {
