@@ -6,18 +6,13 @@
 #include "kit/module/catch_error.h"
 #include "kit/settings/standard_settings.h"
 #include "platform/system/ini.h"
+#include "platform/system/processes.h"
 #include "platform/system/registry.h"
 #include "platform/system/text.h"
 #include "platform/window/message.h"
 #include "runtime/lw1.h"
 
 using namespace brisca;
-
-namespace {
-
-std::atomic<int> openDrivers = 0;  // in this program
-
-}  // namespace
 
 bool PloverDeviceC::AcceptsDevice(const std::string& name) {
     return EqualNoCase(name, "BRISCA VM-46 USB") || EqualNoCase(name, "BRISCA VM-46 SCSI");
@@ -26,11 +21,9 @@ bool PloverDeviceC::AcceptsDevice(const std::string& name) {
 PloverDriverC::PloverDriverC() : BriscaDriverC(ploverPanel) {
     AddTags(PloverSettings());
     AssignTagId(GetTagByName("ManualFeedEx"), tag::ManualFeed);  // applications know it by both numbers
-    ++openDrivers;
 }
 
 PloverDriverC::~PloverDriverC() {
-    --openDrivers;
     if (languageBefore_) LW1_SetLanguageId(*languageBefore_);
 }
 
@@ -79,19 +72,22 @@ void PloverDriverC::OnClose() {
     Log("EndDriver End");
 }
 
-// One program at a time works with a scanner; within a program, its first driver speaks for all.
+// One program at a time works with a scanner, with as many drivers as it likes: another claim tells them that it is theirs.
 void PloverDriverC::ClaimScanner() {
-    if (openDrivers != 1) return;
+    static std::mutex oneByOne;
+    const std::lock_guard alone(oneByOne);
     const std::string name = "QUORL_MUTEX_" + GetModuleScannerName();
     const std::string connection =
         name + (device_.IsNoDevice() ? "_None" : "_" + std::to_string(device_.GetAddress().target));
     for (const std::string& place : {name, connection}) {
+        DeviceClaim ofProgram((place + " in " + std::to_string(GetCurrentProcessId())).c_str());
         DeviceClaim claim(place.c_str());
-        if (!claim.IsFirst()) {
+        if (ofProgram.IsFirst() && !claim.IsFirst()) {
             Log("QEL_ERR_DRIVERBUSY: mutex " + place);
             throw error::DriverBusy;
         }
         KeepClaim(std::move(claim));
+        KeepClaim(std::move(ofProgram));  // the last to go
     }
 }
 
