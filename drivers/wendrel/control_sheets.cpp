@@ -35,6 +35,7 @@ void WendrelDriverC::Obey(int code) {
         PutTag(setting->GetId(), static_cast<LONG>(value));
     };
     if (code == ScanOneSide || code == ScanBothSides) {
+        orderedSides_ = code;
         change("ScanType", code == ScanBothSides ? scan_type::Duplex : scan_type::Feeder);
         Scan().OnSidesChanged();
     } else if (const char* dither = DitherOf(code)) {

@@ -165,8 +165,9 @@ class WendrelDriverC : public SDKDriverBaseC {
     virtual void FillWindow(wendrel::SetWindowData& window, int side);
     virtual void SendTables(int side);  // that the window refers to
     virtual void SendImprint();
-    virtual void LookAtSheet() {}  // it is inside, and its data can be read
-    virtual void Obey(int code);   // a control sheet, before the next sheet is scanned
+    virtual void LookAtSheet() {}    // it is inside, and its data can be read
+    virtual void ObeyLatestSheet();  // control_sheets.cpp
+    virtual void Obey(int code);     // a control sheet, before the next sheet is scanned
     virtual bool IsMirroredByScanner() { return false; }
 
     int GetRehearsedError();       // without a scanner, what the settings want to go wrong; 0: nothing
@@ -254,8 +255,8 @@ class WendrelDriverC : public SDKDriverBaseC {
     bool AwaitsNextSheet(int code);
     void EndWaitIfUnwanted();
     bool IsSheetInside();
-    void ObeyLatestSheet();  // control_sheets.cpp
     LatestSheet latestSheet_;
+    int orderedSides_ = 0;  // by a control sheet, for the rest of the stack
 
     // read_image.cpp
     struct Side {

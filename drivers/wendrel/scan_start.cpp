@@ -37,6 +37,7 @@ bool WendrelDriverC::HasItsCurves() {
 
 void WendrelDriverC::OnStackStart() {
     imprint_ = {};
+    run_.awaitedSheet = orderedSides_ = 0;
 }
 
 void WendrelDriverC::DevStartBatch() {
@@ -45,6 +46,9 @@ void WendrelDriverC::DevStartBatch() {
     CheckScan();
     device_.WaitUntilReady();
     if (!IsHandFed() && !device_.HasDocument()) throw error::NoPage;
+    if (latestSheet_.number != run_.awaitedSheet) run_.awaitedSheet = 0;  // it was broken off
+    ObeyLatestSheet();                                                    // of the scan before
+    if (orderedSides_ != 0 && DetectsControlSheets()) Obey(orderedSides_);
     run_ = {.awaitsSheet = IsHandFed(), .pageSize = GetTag(tag::PageSize).GetAscii()};
     BeginImprint();
     SetUp();

@@ -393,6 +393,10 @@ TEST_F(WendrelScan, ControlSheetsChangeWhatTheNextOnesAreScannedAs) {
             const auto scanned = host->ScanAll();
             ASSERT_EQ(scanned.size(), pages) << host->ErrorText(host->end);
             EXPECT_TRUE(scanned.back().data == Photograph("letter", SheetSide::Front, {}));
+            host->Set(tag::ScanAheadMaxPages, 2);
+            PutPaper("letter, patch:2, letter*2");
+            EXPECT_EQ(host->ScanAll().size(), how == obey ? 6u : 5u) << "by twos";
+            host->Set(tag::ScanAheadMaxPages, 0);
         }
         if (std::string_view(name) == "DT-L3171") {
             PutPaper("photo, patch:4, photo");

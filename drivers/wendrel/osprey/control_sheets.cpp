@@ -12,7 +12,6 @@ void OspreyDriverC::DevStartWindow() {
     if (Scan().IsSheetStart()) {
         isSheetGone_ = false;
         ResetCounterIfDue();
-        for (const int code : std::exchange(orders_, {})) Obey(code);
     }
     WendrelDriverC::DevStartWindow();
 }
@@ -64,6 +63,10 @@ void OspreyDriverC::OnSeparator() {
     separator_ = isSheetGone_ ? DroppedSeparator : Separator;
     if (isSheetGone_) ReadSheetAway();
     Scan().OnJobSeparator();
+}
+
+void OspreyDriverC::ObeyLatestSheet() {
+    for (const int code : std::exchange(orders_, {})) Obey(code);
 }
 
 void OspreyDriverC::Obey(int code) {

@@ -207,6 +207,7 @@ class OspreyDriverC final : public WendrelDriverC {
     int RecognisePicture();
     PageImage LookAtPicture();
     void OnSeparator();
+    void ObeyLatestSheet() override;
     void Obey(int code) override;
 
     // counter_reset.cpp

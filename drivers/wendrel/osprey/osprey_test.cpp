@@ -320,9 +320,14 @@ TEST_F(Osprey, FollowsControlSheets) {
     EXPECT_EQ(host->Get(1800), 0);
 
     host->Set(tag::Dither, "None");
-    constexpr int mostPages = 4;
-    host->Set(tag::ScanAheadMaxPages, mostPages);
-    EXPECT_EQ(sides("letter, patch:2, letter*3"), "ffbfbf") << "the user's own sides behind four pages";
+    for (const int mostPages : {1, 4}) {
+        host->Set(tag::ScanAheadMaxPages, mostPages);
+        EXPECT_EQ(sides("letter, patch:2, letter*3"), "ffbfbfb") << mostPages << " pages at a time";
+    }
+    host->Set(setting::ControlSheets, obey);
+    host->Set(tag::ScanAheadMaxPages, 2);
+    EXPECT_EQ(sides("letter, patch:2, letter*2"), "fcfbfb") << "the last of a scan holds for the next one";
+    host->Set(setting::ControlSheets, leaveOut);
     host->Set(tag::ScanAheadMaxPages, 0);
     host->Set(setting::JoinSides, 1);
     EXPECT_EQ(sides("letter, patch:1, letter*2"), "cff") << "one page of both sides";

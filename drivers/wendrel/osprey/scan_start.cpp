@@ -14,6 +14,7 @@ void OspreyDriverC::OnStackStart() {
     sheet_ = separator_ = 0;
     found_.patch = found_.sheet = 0;
     hasToldWear_ = false;
+    orders_.clear();
     log_ = {};
     result_.reset();
 }
@@ -109,7 +110,6 @@ void OspreyDriverC::CheckSides() {
 }
 
 void OspreyDriverC::DevStartBatch() {
-    orders_.clear();
     picture_ = {};
     if (!Device().IsNoDevice()) {
         Device().WaitUntilReady();
