@@ -69,8 +69,13 @@ bool IsSameAsX(SDKTagBaseC& tag) {
 
 // Of the pictures that have this resolution: where each has its own, the others keep their areas.
 void ResetAreaAsOfOld(SDKTagBaseC& tag) {
-    if (!tag.GetDriver().GetTagLong("UseOldAffects")) return;
-    tag.GetDriver().ResetInchAreaTags(tag.IsKeyedBy("Window") ? &tag.Other("Window") : nullptr);
+    SettingOwner& driver = tag.GetDriver();
+    if (!driver.GetTagLong("UseOldAffects")) return;
+    if (!tag.IsKeyedBy("Window")) return driver.ResetInchAreaTags();
+    SDKTagBaseC& window = tag.Other("Window");
+    driver.ResetInchAreaTags(&window);
+    const KeyValue otherSide(window, -window.GetLong());
+    if (!tag.IsEnabled()) driver.ResetInchAreaTags(&window);  // it has this one's
 }
 
 SDKChoiceBaseC XResolutions(SDKTagBaseC& tag) {

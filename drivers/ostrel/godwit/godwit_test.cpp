@@ -112,6 +112,11 @@ TEST_F(Godwit, GivesFourPicturesOfEachSheet) {
         SetMode(isColour ? ImageKind::Colour : ImageKind::Lineart);
         host->Set(tag::XResolution, isColour ? fine : resolution);
     }
+    for (const int window : {1, 2, 1}) {  // whole again with the resolution of their picture
+        host->Set(tag::Window, window);
+        host->Set(tag::ImageWidth, 512);
+        host->Set(tag::XResolution, window == 1 ? fine : resolution);
+    }
     host->Set(tag::Window, 0);
     const auto pages = host->ScanAll();
     ASSERT_THAT(pages, SizeIs(8)) << host->ErrorText(host->end);
