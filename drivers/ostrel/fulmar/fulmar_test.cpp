@@ -457,10 +457,12 @@ TEST_F(Fulmar, WaitsAreBrokenOffAtOnce) {
 TEST_F(Fulmar, FindsDoubleFeedsByTheirLength) {
     enum Actions { GoesOn, Stops };
     for (const char* model : {"s95", "s95 in turn"}) {
-        for (const auto& [action, pages] : {std::pair(GoesOn, 3u), {Stops, 1u}}) {
+        for (const auto& [action, type, pages, doubled] : {std::tuple(GoesOn, scan_type::Feeder, 3u, 1u),
+                                                           {GoesOn, scan_type::Duplex, 6u, 3u},
+                                                           {Stops, scan_type::Feeder, 1u, 1u}}) {
             SCOPED_TRACE(std::string(model) + ", action " + std::to_string(action));
             Start(model);
-            Choose(scan_type::Feeder, ImageKind::Grey);
+            Choose(type, ImageKind::Grey);
             host->Set(LengthCheck, 1);
             host->Set(DoubleFeedAction, action);
             PutPaper("letter*3");
@@ -469,7 +471,7 @@ TEST_F(Fulmar, FindsDoubleFeedsByTheirLength) {
             EXPECT_EQ(delivered.size(), pages);
             EXPECT_EQ(host->end, action == Stops ? -4765 : error::NoPage) << host->ErrorText(host->end);
             for (std::size_t i = 0; i < delivered.size(); ++i)
-                EXPECT_EQ(delivered[i].tags.at(DoubleFeed), i == 1) << i;
+                EXPECT_EQ(delivered[i].tags.at(DoubleFeed), i == doubled) << i;
         }
     }
 }

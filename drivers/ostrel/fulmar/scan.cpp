@@ -70,9 +70,9 @@ SDKMsgPtr FulmarDriverC::ReadBlock(Side side) {
     return std::make_unique<SDKMsgDataC>(reception.buffer, place.first(come));
 }
 
-// The sheet is through with the first picture of its last side.
+// The sheet is through with the first picture of its last side: nobody knows before whether it was one.
 void FulmarDriverC::DevEndWindow() {
-    if (Scan().IsDuplex() && Scan().IsFrontSide()) return;
+    if (Scan().IsDuplex() && Scan().IsFrontSide()) return ReportDoubleFeed(false, false);
     if (std::abs(CurrentWindow()) > 1) return ReportDoubleFeed(isDoubleFeed_, false);
     const TimeoutScope patient(device_, 30'000);
     device_.SendCmd(scsi::ReleaseUnitCDB());
