@@ -300,6 +300,9 @@ TEST_F(PackageTest, SettingsFilesKeepTheirLetters) {
         {utf16(u"[A]\r\nGröße=1\r\n"), utf16(u"[A]\r\nGröße=1\r\n[Scan]\r\nPlatz=Öl\r\n")},
     };
     Build("", ReplaceText(description, "| Probe | Folder | $TARGETDIR$", "| Scan | Platz | Öl"));
+    const std::string settings = LinuxPath("C:\\Apps\\shared.ini");  // kept elsewhere by the user
+    fs::rename(settings, settings + ".kept");
+    fs::create_symlink(settings + ".kept", settings);
     for (const auto& [earlier, changed] : cases) {
         WriteWholeFile("C:\\Apps\\shared.ini", earlier);
         EXPECT_EQ(Run(), "COMPLETE") << lastError;
@@ -307,6 +310,7 @@ TEST_F(PackageTest, SettingsFilesKeepTheirLetters) {
         EXPECT_EQ(Remove(), "COMPLETE") << lastError;
         EXPECT_EQ(Content("C:\\Apps\\shared.ini"), earlier);
     }
+    EXPECT_TRUE(fs::is_symlink(settings));
 }
 
 TEST_F(PackageTest, ADamagedListIsWrittenAnewByTheNextInstallation) {

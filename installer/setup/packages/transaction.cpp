@@ -15,6 +15,7 @@
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 #include "platform/system/registry_store.h"
+#include "platform/system/security.h"
 
 namespace fs = std::filesystem;
 
@@ -66,6 +67,15 @@ void RemoveFile(const std::string& path) {
 }
 void RemoveEmptyFolder(const std::string& path) {
     rmdir(path.c_str());
+}
+
+// Who keeps his settings elsewhere, behind a link, finds them there again. Root follows only links that are his.
+std::string PlaceOf(const std::string& path, const ContentFile& content) {
+    const std::string place = LinuxPath(path);
+    std::error_code none;
+    const bool isLinked = content.isPrivate && fs::is_symlink(place, none) && fs::exists(place, none);
+    const bool isFollowed = isLinked && (geteuid() != 0 || NobodyElseCanWrite(place));
+    return isFollowed ? fs::canonical(place).string() : place;
 }
 
 // `path` is the file that this is about.
@@ -222,7 +232,7 @@ Transaction::Transaction(const Changes& changes) : changes_(changes) {
             if (changes.isForAll) fs::permissions(LinuxPath(folder), fs::perms{0755});
         }
         for (const auto& [path, content] : changes.files) {
-            const std::string place = LinuxPath(path);
+            const std::string place = PlaceOf(path, content);
             if (fs::is_directory(place)) throw Failure(Message::FolderInTheWay, path);
             for (const char* mark : {newMark, oldMark})
                 if (IsThere(place + mark)) throw Failure(Message::FileInTheWay, SystemPath(place + mark));
