@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <csignal>
 #include <cstdio>
+#include <cstdlib>
 #include <exception>
 #include <filesystem>
 
@@ -8,6 +9,7 @@
 #include "installer/setup/program/command_line.h"
 #include "installer/setup/program/start_up.h"
 #include "platform/system/module.h"
+#include "platform/system/paths.h"
 #include "platform/system/processes.h"
 #include "platform/window/screen.h"
 
@@ -36,6 +38,7 @@ int main(int count, char** arguments) try {
                    stderr);
         return installer::RuntimeErrorExit;
     }
+    setenv("HOME", HomeFolder().c_str(), 1);  // "sudo -E" brings somebody else's
     EndOnSignals();
     ExitProcess(static_cast<DWORD>(installer::RunSetup(ModulePath(0), list)));
 } catch (const std::filesystem::filesystem_error& error) {
