@@ -70,7 +70,7 @@ class Wizard {
     // May change the proxy settings. `reason` says what went wrong.
     virtual Retry AskDownloadAgain(ProxySettings&, const std::string& /*reason*/) { return Retry::No; }
     // Again: with a fresh download; Resume: with the data that are there.
-    virtual Retry AskExtractAgain() { return Retry::No; }
+    virtual Retry AskExtractAgain(const std::string& /*reason*/) { return Retry::No; }
 };
 
 // --- Archives and downloads. Called on a worker thread; they give up soon after a stop request ---

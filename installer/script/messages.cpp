@@ -230,9 +230,12 @@ Messages::Messages() : texts_(std::rbegin(english)->line + 1) {
 std::string Messages::Sentence(Message sentence, const std::string& name, DWORD reason) const {
     const std::string text = ReplaceText((*this)[sentence], "%1", name, false, false);
     if (reason == ERROR_SUCCESS) return text;
-    const std::string why = ErrorText(reason);
+    return text + " " + ReasonText(ErrorText(reason));
+}
+
+std::string Messages::ReasonText(const std::string& why) const {
     const auto row = std::ranges::find(english, why, &MessageRow::text);
-    return text + " " + (row == std::end(english) ? why : texts_[row->line]);
+    return row == std::end(english) ? why : texts_[row->line];
 }
 
 std::string Messages::TextOf(const std::exception& error) const {

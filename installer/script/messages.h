@@ -98,6 +98,8 @@ class Messages {
 
     int Count() const { return static_cast<int>(texts_.size()); }
     std::string Sentence(Message sentence, const std::string& name, DWORD reason) const;  // as in Failure
+    std::string ReasonText(
+        const std::string& why) const;  // the system's own English, where there is a message for it
     std::string TextOf(const std::exception& error) const;  // its own text unless it is a Failure
 
     // The block of the user's language, else the last one. A file with a single block may go on with the

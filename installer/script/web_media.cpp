@@ -85,6 +85,10 @@ class Provider {
         job.addresses = engine_.webMedia.addresses;
         job.password = engine_.webMedia.password;
         job.keepFolder = engine_.variables.GetVariable("COPYWEBLOCK");
+        job.failed = [this](const std::string& logged, const std::string& shown) {
+            engine_.host.log.WriteTraceLog("      " + logged);
+            reason_ = shown;
+        };
         const std::string beside = LocalArchive();
         job.isLocal = !beside.empty();
         if (job.isLocal) {
@@ -115,10 +119,6 @@ class Provider {
 
     void Download(WebMediaJob& job) {
         job.title = engine_.messages[Message::Downloading] + RemoveBackslash(block_);
-        job.failed = [this](const std::string& logged, const std::string& shown) {
-            engine_.host.log.WriteTraceLog("      " + logged);
-            reason_ = shown;
-        };
         for (;;) {
             job.proxy = engine_.proxy;
             job.resume = resume_;
@@ -144,7 +144,7 @@ class Provider {
             const bool isUnwanted = engine_.silent && !job.isLocal;
             if (isUnwanted) DeleteFile(job.archive.c_str());
             const Wizard::Retry answer =
-                isUnwanted && resume_ ? Wizard::Retry::Again : engine_.wizard().AskExtractAgain();
+                isUnwanted && resume_ ? Wizard::Retry::Again : engine_.wizard().AskExtractAgain(reason_);
             if (answer == Wizard::Retry::No) throw ScriptError(engine_.messages[Message::ExtractFailed]);
             if (answer == Wizard::Retry::Resume) continue;
             if (job.isLocal) {

@@ -140,10 +140,16 @@ std::string SetupMedia::ExtractArchive(const ArchiveJob& job, std::stop_token st
 
 // --- Web media blocks: an archive "NAME.7zip" holds a folder NAME ---
 
+std::string SetupMedia::InUsersWords(const std::string& error) const {
+    const bool isDamaged = error == archiveNotReadable || error == FaultText(ArchiveFault::Damaged) ||
+                           error.starts_with('#');  // in the middle of it
+    return isDamaged ? messages_[Message::PackageDamaged] : messages_.ReasonText(error);
+}
+
 ExtractResult SetupMedia::ExtractWebMedia(const WebMediaJob& job, std::stop_token stop) {
     const std::string temporary = AddBackslash(TempFolder());
     const std::string title = job.title + "\r";
-    const std::string error = ExtractSetupArchive({
+    std::string error = ExtractSetupArchive({
         .archive = job.archive,
         .folder = temporary,
         .password = job.password,
@@ -155,9 +161,9 @@ ExtractResult SetupMedia::ExtractWebMedia(const WebMediaJob& job, std::stop_toke
     const std::string folder = AddBackslash(job.folder);
     if (!error.empty() || !PlaceFiles(name, unpacked + "\\", folder) ||
         !CopyFolderTree(unpacked, folder + name, true)) {
+        if (error.empty()) error = ErrorText(GetLastError());
         RemoveFolderTree(unpacked);
-        if (job.failed && !error.empty())
-            job.failed("\"" + FileNameOf(job.archive) + "\": " + error + ".", "");
+        if (job.failed) job.failed("\"" + FileNameOf(job.archive) + "\": " + error, InUsersWords(error));
         return error == archiveNotReadable ? ExtractResult::WrongPassword : ExtractResult::Failed;
     }
     if (!job.keepFolder.empty())

@@ -41,6 +41,7 @@ class SetupMedia : public Media {
     std::string WaitingFile(const WebMediaJob& job) const;
     bool ShowFile(const std::string& title, const std::string& file, int percent,
                   const std::stop_token& stop);
+    std::string InUsersWords(const std::string& error) const;  // of ExtractSetupArchive
     bool PlaceFiles(const std::string& archive, const std::string& unpacked, const std::string& folder);
 
     const Messages& messages_;

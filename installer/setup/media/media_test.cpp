@@ -285,7 +285,7 @@ TEST(RetryForms, ExtractAgainOrDownloadAfresh) {
     ModalScript script;
     const auto answer = [&](std::function<void(HWND)> act) {
         script.onDialog(std::move(act));
-        return AskExtractAgain(0, messages);
+        return AskExtractAgain(0, messages, "The package is damaged.");
     };
     EXPECT_EQ(answer([](HWND dialog) { ClickControl(GetDlgItem(dialog, IDOK)); }), Wizard::Retry::Again);
     EXPECT_EQ(answer([](HWND dialog) {

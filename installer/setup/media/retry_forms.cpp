@@ -90,6 +90,11 @@ INT_PTR ProxyProcedure(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) 
 
 // --- After an extraction ---
 
+struct ExtractForm {
+    const Messages& messages;
+    const std::string& reason;
+};
+
 INT_PTR ExtractProcedure(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
     const auto end = [&] {
         const bool isFresh = IsDlgButtonChecked(dialog, RETRY_FRESH_DOWNLOAD) == BST_CHECKED;
@@ -100,8 +105,9 @@ INT_PTR ExtractProcedure(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam
         CheckRadioButton(dialog, RETRY_FRESH_DOWNLOAD, RETRY_EXTRACT_AGAIN, RETRY_FRESH_DOWNLOAD);
     };
     if (message == WM_INITDIALOG) {
-        const auto& messages = *reinterpret_cast<const Messages*>(lParam);
-        ShowTexts(dialog, messages, Message::RetryExtraction);
+        const auto& form = *reinterpret_cast<const ExtractForm*>(lParam);
+        ShowTexts(dialog, form.messages, Message::RetryExtraction);
+        SetDlgItemText(dialog, RETRY_REASON, form.reason.c_str());
         chooseFresh();
         SetTimer(dialog, 1, answerTime, nullptr);
         return TRUE;
@@ -126,8 +132,9 @@ Wizard::Retry AskDownloadAgain(HWND owner, const Messages& messages, ProxySettin
     return answer == IDYES ? Wizard::Retry::Resume : Wizard::Retry::No;
 }
 
-Wizard::Retry AskExtractAgain(HWND owner, const Messages& messages) {
-    const INT_PTR answer = ShowForm(RETRY_EXTRACT_DIALOG, owner, ExtractProcedure, messages);
+Wizard::Retry AskExtractAgain(HWND owner, const Messages& messages, const std::string& reason) {
+    const ExtractForm form{messages, reason};
+    const INT_PTR answer = ShowForm(RETRY_EXTRACT_DIALOG, owner, ExtractProcedure, form);
     return answer > 0 ? static_cast<Wizard::Retry>(answer) : Wizard::Retry::No;
 }
 

@@ -12,6 +12,6 @@ Wizard::Retry AskDownloadAgain(HWND owner, const Messages& messages, ProxySettin
                                const std::string& reason);
 
 // Nobody answers within a minute: Again, with a fresh download.
-Wizard::Retry AskExtractAgain(HWND owner, const Messages& messages);
+Wizard::Retry AskExtractAgain(HWND owner, const Messages& messages, const std::string& reason);
 
 }  // namespace installer

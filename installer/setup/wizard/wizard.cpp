@@ -158,8 +158,8 @@ std::optional<std::string> SetupWizard::AskLanguage(const Texts& languages, cons
 Wizard::Retry SetupWizard::AskDownloadAgain(ProxySettings& proxy, const std::string& reason) {
     return installer::AskDownloadAgain(Window(), engine_->messages, proxy, reason);
 }
-Wizard::Retry SetupWizard::AskExtractAgain() {
-    return installer::AskExtractAgain(Window(), engine_->messages);
+Wizard::Retry SetupWizard::AskExtractAgain(const std::string& reason) {
+    return installer::AskExtractAgain(Window(), engine_->messages, reason);
 }
 
 }  // namespace installer

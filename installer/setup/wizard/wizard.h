@@ -43,7 +43,7 @@ class SetupWizard : public Wizard {
     std::optional<std::string> AskFolder(const std::string& title) override;
     std::optional<std::string> AskLanguage(const Texts& languages, const std::string& preselected) override;
     Retry AskDownloadAgain(ProxySettings& proxy, const std::string& reason) override;
-    Retry AskExtractAgain() override;
+    Retry AskExtractAgain(const std::string& reason) override;
 
   private:
     void Place(Page& page);
