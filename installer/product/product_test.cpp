@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <functional>
+#include <regex>
 #include <set>
 
 #include "installer/script/engine.h"
@@ -19,6 +20,7 @@
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 #include "platform/system/registry.h"
+#include "platform/system/text.h"
 #include "platform/window/testing.h"
 #include "platform/window/window.h"
 
@@ -27,6 +29,7 @@ using installer::testing::Differences;
 using installer::testing::Machine;
 using installer::testing::Snapshot;
 using ::testing::AnyOf;
+using ::testing::ContainsRegex;
 using ::testing::ElementsAre;
 using ::testing::HasSubstr;
 using ::testing::IsEmpty;
@@ -204,6 +207,27 @@ TEST(Product, SaysWhichLibrariesLackAndWhenItIsDamaged) {
     EXPECT_THAT(said("TMPDIR=" + root + " " + root + "/half-setup"), Not(HasSubstr(root)))
         << "others could change it there";
     std::filesystem::permissions(root, std::filesystem::perms::owner_all);
+}
+
+// They are known by their numbers or by their names.
+TEST(Product, OpensAllScannersOnUsbToUsers) {
+    const std::string source = std::getenv("SCANNING_SOURCE");
+    const std::string rules =
+        ToLower(ReadWholeFile(source + "/installer/product/70-document-scanning.rules").value());
+    const auto expect = [&](const std::string& file, const char* known, const std::string& rule) {
+        const std::string text = ReadWholeFile(source + file).value();
+        const std::regex pattern(known);
+        const std::sregex_iterator begin(text.begin(), text.end(), pattern), end;
+        EXPECT_NE(begin, end) << file;
+        for (auto scanner = begin; scanner != end; ++scanner)
+            EXPECT_THAT(rules, ContainsRegex(ToLower(scanner->format(rule)))) << file;
+    };
+    const std::string anything = "[^\"]*";
+    for (const char* const engine : {"tenrec", "dormouse"})
+        expect(std::string("/engines/") + engine + "/device_open.cpp", "\\{0x(F...), 0x(....)\\}",
+               "vendor.==\"" + anything + "$1" + anything + "\", attr.idproduct.==\"" + anything + "$2");
+    expect("/platform/scsi/usb_unit.cpp", "\\{\"\\w+ ([^\"]+)\", (true|false)\\}",
+           "product.==\"" + anything + "[*]$1[*]");
 }
 
 TEST(Product, HasAllMessagesInGerman) {
