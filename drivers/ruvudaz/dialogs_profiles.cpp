@@ -51,8 +51,13 @@ LRESULT Move(SDKDriverBaseC* driver) {
 
 }  // namespace
 
+static constexpr int title = 507;
+
+static void Warn(const std::string& text, LPARAM window) {
+    MessageBox(static_cast<HWND>(window), text.c_str(), LocalisedText(title).c_str(), MB_OK | MB_ICONWARNING);
+}
+
 static bool IsSure(int question, LPARAM window) {
-    constexpr int title = 507;
     return MessageBox(static_cast<HWND>(window), LocalisedText(question).c_str(),
                       LocalisedText(title).c_str(), MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) == IDYES;
 }
@@ -64,16 +69,19 @@ LRESULT ProfilesStart(SDKDriverBaseC* driver, LPARAM) {
 }
 
 LRESULT ProfileSaveExit(SDKDriverBaseC* driver, LPARAM dialog) {
-    constexpr int title = 507, noText = 505;
+    constexpr int noText = 505;
     const std::string name = driver->GetTagByName("NewProfileName").GetAscii();
     if (name.empty()) {
-        MessageBox(static_cast<HWND>(dialog), LocalisedText(noText).c_str(), LocalisedText(title).c_str(),
-                   MB_OK | MB_ICONWARNING);
+        Warn(LocalisedText(noText), dialog);
         return error::Cancelled;
     }
-    constexpr int replaceIt = 510;
+    constexpr int replaceIt = 510, noRoom = 511;
     ProfileListC& profiles = Ruvudaz(driver).dialogs.Profiles();
     if (profiles.Find(name) && !IsSure(replaceIt, dialog)) return error::Cancelled;
+    if (!profiles.Find(name) && std::ssize(profiles.Get()) >= ProfileListC::mostOffered) {
+        Warn(LocalisedText(noRoom, {ProfileListC::mostOffered}), dialog);
+        return error::Cancelled;
+    }
     const std::string description = driver->GetTagByName("NewProfileDescription").GetAscii();
     profiles.AddProfile({name, description, PackSettings(Ruvudaz(driver))});
     Choose(driver, name);

@@ -54,10 +54,10 @@ struct ScannerFeatures {
 
 // Libraries that need not be there. Without one, the settings that need it are off.
 struct ImageLibraries {
-    OptionalLibrary imageProcessing;    // "Tarvick": DTCSelection 4 to 9
-    OptionalLibrary advancedThreshold;  // "Tarvick": DTCSelection 10
-    OptionalLibrary skew;     // "leveret": "Cropping" is installed with it, and does its work without
-    OptionalLibrary dropout;  // "Marlpit_DropoutColor" and "_Marlpit_Binarization@16"
+    OptionalLibrary imageProcessing{};    // "Tarvick": DTCSelection 4 to 9
+    OptionalLibrary advancedThreshold{};  // "Tarvick": DTCSelection 10
+    OptionalLibrary skew{};     // "leveret": "Cropping" is installed with it, and does its work without
+    OptionalLibrary dropout{};  // "Marlpit_DropoutColor" and "_Marlpit_Binarization@16"
 };
 
 class RuvudazDriverC : public SDKDriverBaseC {
@@ -279,9 +279,10 @@ class RuvudazDriverC : public SDKDriverBaseC {
 
     // How the host has a part in the pages of this scan, on both sides alike. Fixed before its threads begin.
     struct {
-        TagLong dtcMode = 0;        // "DTCSelection", when that makes black and white of grey data
-        bool dropout = false;       // takes a colour out of colour data
+        bool processes = false;  // makes black and white of grey data, as "DTCSelection" says for each side
+        bool dropout = false;    // takes a colour out of colour data
         bool binarisation = false;  // makes black and white of grey pages
+        bool negates = false;       // ... and turns what it has made into its negative
         bool collects = false;      // needs a page's size before its data
     } host_;
     std::vector<ToneTable> toneTables_;  // until the scanner has them

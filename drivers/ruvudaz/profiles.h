@@ -17,6 +17,7 @@ struct Profile {
 class ProfileListC {
   public:
     enum Direction { Up = 1, Down = 2 };
+    static constexpr int mostOffered = 16;  // further ones can't be chosen
 
     ProfileListC();  // reads the file; without one the list is empty
     void Refresh();  // reads it again

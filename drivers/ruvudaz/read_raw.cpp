@@ -3,6 +3,7 @@
 // Of a sheet that is scanned on both sides, the scanner wants both streams read in turn. What comes for the
 // back waits until the front has been delivered.
 #include <algorithm>
+#include <functional>
 
 #include "drivers/ruvudaz/driver.h"
 
@@ -60,7 +61,7 @@ std::optional<RuvudazDeviceC::Piece> RuvudazDriverC::ReadPiece(int side, std::sp
 
 std::size_t RuvudazDriverC::RawSize(PageDots page) {
     const bool isColour = IsImageType(ColourImage) || host_.dropout;
-    const bool isGrey = host_.dtcMode || host_.binarisation;
+    const bool isGrey = host_.processes || host_.binarisation;
     const TagLong bits = isColour ? 24 : isGrey ? 8 : GetTagLong(tag::BitsPerSample);
     return static_cast<std::size_t>((page.width * bits + 7) / 8 * page.length);
 }
@@ -90,6 +91,9 @@ void RuvudazDriverC::ReadRaw(SDKMsgPtr& data) {
     chunk->Shorten(read->size);
     CountData(side, read->size);
     if (isColour) SwapRedBlue(chunk->Data());
+    // The scanner sends a negative. Thresholds and halftones are meant for the page as it is.
+    if (host_.negates)
+        std::ranges::transform(chunk->Data(), chunk->Data().begin(), std::bit_not<std::uint8_t>());
     side.hasEnded = read->isLast;
     if (number != asked || host_.collects || !side.held.empty())
         side.held.push_back(std::move(chunk));
@@ -139,7 +143,7 @@ RuvudazDriverC::PageDots RuvudazDriverC::ReadPageLength(int side) {
                   static_cast<int>(data.PageLength ? data.PageLength : data.YPixelCount)};
     if (size.width != 0) PutTag(tag::ImageWidth, size.width);
     if (size.length != 0) PutTag(tag::ImageLength, size.length);
-    if (host_.binarisation || (host_.dtcMode && (IsOn("FilterDeskew") || IsOn("Cropping")))) {
+    if (host_.binarisation || (host_.processes && (IsOn("FilterDeskew") || IsOn("Cropping")))) {
         PutTag(tag::SamplesPerPixel, 1);
         PutTag(tag::BitsPerSample, 8);
     }

@@ -106,7 +106,7 @@ void RuvudazDriverC::SendWindowTags() {
         PutTag(tag::ImageLength, longest);  // the real one comes with the page's end
     else if (const auto room = longest - GetTagLong(tag::YPosition); GetTagLong(tag::ImageLength) > room)
         PutTag(tag::ImageLength, static_cast<LONG>(room));
-    if (host_.dtcMode || host_.binarisation) PutTag(tag::BitsPerSample, 8);
+    if (host_.processes || host_.binarisation) PutTag(tag::BitsPerSample, 8);
 
     const LONG side = Scan().IsFrontSide() ? 0 : 1;
     Report("LastPageSide", tag::LastPageSide, side);

@@ -16,14 +16,15 @@ void RuvudazDriverC::PrepareScan() {
     if (SDKTagBaseC* window = FindTag(tag::Window))
         window->SetLong(0, GetTagLong(tag::ScanType) == scan_type::BackOnly ? -1 : 1);
     host_ = {};
-    if (IsHostMode()) host_.dtcMode = GetTagLong("DTCSelection");
+    host_.processes = IsHostMode();
     if (libraries_.dropout) {
         host_.dropout = !IsImageType(ColourImage) && FindTagByName("ColorDropout") && !IsOn("ColorDropout");
         // A dark page and its black backing are one where the scanner makes black and white. (The test pattern of the
         // connection "None" is black and white already.)
-        host_.binarisation = IsImageType(BitonalImage) && !host_.dtcMode && !device_.IsNoDevice() &&
+        host_.binarisation = IsImageType(BitonalImage) && !host_.processes && !device_.IsNoDevice() &&
                              (tables_.imaging.binarisesAllPages || IsOn("Cropping"));
     }
+    host_.negates = IsOn("ReverseImageFormat") && (host_.processes || host_.dropout || host_.binarisation);
     host_.collects = IsOn("DetectPageSize") || IsOn("FilterDeskew") || IsOn("Cropping") ||
                      IsOn("OverscanEnable") || host_.dropout;
 }
@@ -40,7 +41,7 @@ void RuvudazDriverC::DevStartBatch() {
 
     const bool takesMuch =
         (GetTagLong(tag::Compression) == uncompressed && GetTagLong(tag::BitsPerSample) > 1) ||
-        host_.dtcMode || host_.binarisation;
+        host_.processes || host_.binarisation;
     readLength_ = std::min(takesMuch && !features_.readsInSmallPieces ? tables_.largeRead : tables_.smallRead,
                            device_.GetMaxTransferLength());
 
@@ -156,7 +157,7 @@ void RuvudazDriverC::SelectPageLength() {
 // The last choice of several is the user's own pattern.
 void RuvudazDriverC::SendDitherPattern() {
     SDKTagBaseC* dither = FindTag(tag::Dither);
-    if (!dither || host_.dtcMode) return;
+    if (!dither || host_.processes) return;
     const TextItems items = dither->GetChoice().GetTextItems();
     if (!items || items->size() < 2 || dither->GetAscii() != items->back().text) return;
 

@@ -166,6 +166,8 @@ std::span<const Setting> FamilySettings() {
         {.id = 1410, .name = "ColorDropout", .choice = List({0, 1, 2, 3}, 2), .enabled = HasOneSample,
          .texts = {{0, "None~DropoutColor"}, {1, "Red"}, {2, "Green"}, {3, "Blue"}, {anyOther, "Invalid Value"}},
          .companions = {1150}},
+        {.name = "DropoutNote", .choice = List({0, 1, 2, 3, 4}), .enabled = HasOneSample, .fetch = FetchOther<"ColorDropout">,
+         .viewOf = {"ColorDropout"}, .texts = {{0, ""}, {anyOther, "Anything in this color will be missing."}}},
         {.id = 5368, .name = "DFDetectPaperLength", .choice = Range(0, 2),
          .enabled = All<IsOn<"DFDetectEnable">, IsOn<"DFDetectLengthEnable">>,
          .texts = {{0, "+/- 20mm"}, {1, "+/- 15mm"}, {2, "+/- 10mm"}, {anyOther, ""}}},

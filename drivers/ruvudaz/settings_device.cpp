@@ -50,11 +50,11 @@ bool HasProfiles(SDKTagBaseC& tag) {
 }
 
 SDKChoiceBaseC Profiles(SDKTagBaseC& tag) {
-    constexpr std::size_t mostOffered = 16;
     const std::vector<Profile>& profiles = Driver(tag).dialogs.Profiles().Get();
     if (profiles.empty()) return OneText("...");
     std::vector<SDKAsciiChoiceItemC> items;
-    for (const Profile& profile : std::span(profiles).first(std::min(profiles.size(), mostOffered)))
+    for (const Profile& profile :
+         std::span(profiles).first(std::min<std::size_t>(profiles.size(), ProfileListC::mostOffered)))
         items.push_back({profile.name, static_cast<LONG>(items.size())});
     return TextList(std::move(items));
 }

@@ -28,13 +28,21 @@ bool HasOneSample(SDKTagBaseC& tag) {
 
 // ---- Image type
 
+// Beside the smaller dialog the application has its own choice of the image type. What is left is who makes black and white.
+static bool IsModeGiven(SDKTagBaseC& tag) {
+    return IsMoreDialogOpen(tag) && !IsUnrestricted(tag);
+}
+
 SDKRatC FirstMode(SDKTagBaseC& tag) {
-    return tag.Other("Mode").GetChoice().GetLongItem(0);
+    SDKTagBaseC& mode = tag.Other("Mode");
+    return IsModeGiven(tag) ? mode.GetLong() : mode.GetChoice().GetLongItem(0);
 }
 
 SDKChoiceBaseC InterfaceModes(SDKTagBaseC& tag) {
-    SDKChoiceBaseC modes = tag.Other("Mode").GetChoice().Default(FirstMode(tag));
-    if (HasProcessing(tag) || IsUnrestricted(tag)) modes.Add(processedMode);
+    const SDKRatC first = FirstMode(tag);
+    SDKChoiceBaseC modes = IsModeGiven(tag) ? One(first) : tag.Other("Mode").GetChoice().Default(first);
+    const bool offersProcessing = HasProcessing(tag) && (!IsModeGiven(tag) || IsBitonal(tag));
+    if (offersProcessing || IsUnrestricted(tag)) modes.Add(processedMode);
     return modes;
 }
 

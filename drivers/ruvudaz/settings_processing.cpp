@@ -61,8 +61,11 @@ std::string UsedDtcModeText(SDKTagBaseC& tag, TagLong mode) {
     return IsOn<"UseTarvick">(tag) ? DtcModeText(tag, mode) : Localised("Disable");
 }
 
+// The advanced threshold ends with its mode, or it would come back with the settings file.
 void FollowDtcMode(SDKTagBaseC& tag) {
-    if ((IsUnrestricted(tag) && !InDialog(tag)) || IsOn<"UseAdvancedDTC">(tag)) return;
+    if (IsUnrestricted(tag) && !InDialog(tag)) return;
+    if (tag.GetCellLong() != advancedMode) tag.Other("UseAdvancedDTC").SetCellLong(0, 0);
+    if (IsOn<"UseAdvancedDTC">(tag)) return;
     Driver(tag).ArrangeIpcControls();
     Changed<ModeChange>(tag);
 }

@@ -8,7 +8,7 @@
 
 void RuvudazDriverC::BeginSimulatedPage() {
     if (IsJpeg()) throw error::NotSimulated;
-    const bool isHostMode = host_.dtcMode != 0;
+    const bool isHostMode = host_.processes;
     if (isHostMode) {
         PutTag(tag::SamplesPerPixel, 1);
         PutTag(tag::BitsPerSample, 8);
@@ -39,7 +39,7 @@ void RuvudazDriverC::ReadSimulated(SDKMsgPtr& data) {
     }
     const int number = simulated_.chunk++;
     const auto bytes = chunk->Data();
-    if (IsImageType(BitonalImage) && !host_.dtcMode) {
+    if (IsImageType(BitonalImage) && !host_.processes) {
         std::ranges::fill(bytes, number % 2 ? 0xFF : 0x00);
     } else if (!IsImageType(ColourImage)) {
         constexpr std::uint8_t greys[] = {0, 17, 51, 85, 119, 255, 119, 85, 51, 17};

@@ -8,7 +8,7 @@ using namespace ruvudaz;
 
 ToneTable RuvudazDriverC::GetToneTable() {
     enum { Automatic = -1, Normal, Soft, Sharp, Custom, Download };
-    if (host_.dtcMode) return MakeToneTable({});  // the host does it
+    if (host_.processes) return MakeToneTable({});  // the host does it
     switch (GetTagLong("Gamma")) {
         case Automatic:
         case Normal: return MakeToneTable({});

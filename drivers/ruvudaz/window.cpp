@@ -108,7 +108,7 @@ void RuvudazDriverC::FillImageKind(WindowDescriptor& window) {
 
     window.BitsPerPixel = static_cast<std::uint32_t>(GetTagLong(tag::BitsPerSample));
     window.ImageComposition = IsImageType(BitonalImage) ? Lineart : IsImageType(GreyImage) ? Grey : Colour;
-    const bool isHostsWork = host_.dtcMode || host_.binarisation || host_.dropout;
+    const bool isHostsWork = host_.processes || host_.binarisation || host_.dropout;
     if (!isHostsWork) FillHalftone(window);
     if (window.ImageComposition == Lineart) window.Threshold = GetThreshold();
     window.RIF = IsOn("ReverseImageFormat") != host_.dropout;
@@ -116,7 +116,7 @@ void RuvudazDriverC::FillImageKind(WindowDescriptor& window) {
     window.SimpleDTC = pick(simpleDtc, GetTagLong("SimpleDTC"));
     window.DTCMode = window.SimpleDTC ? 2 : 0;
 
-    if (host_.dtcMode || host_.binarisation) {
+    if (host_.processes || host_.binarisation) {
         window.ImageComposition = Grey;
         window.Threshold = 0;
     }

@@ -41,7 +41,7 @@ std::size_t RuvudazDriverC::DropoutColorPass(int width, int lines, std::deque<SD
 
     const BinarizationParams how = GetBinarizationParams();
     const MarlpitBinarization binarization = how.Record();
-    const bool isGrey = !IsImageType(BitonalImage) || host_.dtcMode || host_.binarisation;
+    const bool isGrey = !IsImageType(BitonalImage) || host_.processes || host_.binarisation;
     const auto method = static_cast<DWORD>(GetPrivateProfileInt("Scanner", tables_.imaging.dropoutMethod,
                                                                 MarlpitDropout::NoColour, settingsFile));
     const MarlpitDropout options{method << 16 | 1, isGrey, &binarization};

@@ -113,6 +113,12 @@ PageImage RureZevStage::MakeBlackAndWhite(const PageImage& grey) const {
     return result;
 }
 
+const OptionalLibrary& RureZevStage::Library() const {
+    constexpr LONG advanced = 10;
+    return parameters_[RureZevParameters::Mode] == advanced ? libraries_.advancedThreshold
+                                                            : libraries_.imageProcessing;
+}
+
 void RureZevStage::ProcessBand(const PageImage& grey, int first, int lines, const PageImage& result) const {
     const std::size_t line = (static_cast<std::size_t>(grey.width) + 31) / 32 * 4;
     std::vector<BYTE> band(line * static_cast<std::size_t>(lines));
@@ -124,7 +130,7 @@ void RureZevStage::ProcessBand(const PageImage& grey, int first, int lines, cons
                            .lines = static_cast<DWORD>(lines),
                            .input = grey.Row(first),
                            .output = band.data()};
-    Worker(library_, request).ProcessBand();
+    Worker(Library(), request).ProcessBand();
     for (int y = 0; y < lines; ++y)
         std::copy_n(&band[line * static_cast<std::size_t>(y)], result.rowBytes, result.Row(first + y));
 }

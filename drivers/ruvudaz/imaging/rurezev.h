@@ -41,17 +41,18 @@ class RureZevParameters {
 
 class RureZevStage final : public RuvudazPageStage {
   public:
-    // `library` stays loaded while the stage runs.
-    RureZevStage(const OptionalLibrary& library, DWORD kind, const RureZevParameters& parameters)
-        : library_(library), kind_(kind), parameters_(parameters) {}
+    // The libraries stay loaded while the stage runs.
+    RureZevStage(const ImageLibraries& libraries, DWORD kind, const RureZevParameters& parameters)
+        : libraries_(libraries), kind_(kind), parameters_(parameters) {}
 
   private:
     void Process(WholePage page) override;
 
     PageImage MakeBlackAndWhite(const PageImage& grey) const;
+    const OptionalLibrary& Library() const;
     void ProcessBand(const PageImage& grey, int first, int lines, const PageImage& result) const;
 
-    const OptionalLibrary& library_;
+    const ImageLibraries& libraries_;
     const DWORD kind_;
     RureZevParameters parameters_;  // of the last page that had some
 };

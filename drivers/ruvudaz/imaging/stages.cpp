@@ -1,4 +1,7 @@
 // Which stages pages pass on the host.
+#include <algorithm>
+#include <functional>
+
 #include "drivers/ruvudaz/imaging/rurezev.h"
 #include "drivers/ruvudaz/imaging/straighten_pages.h"
 #include "kit/settings/standard_settings.h"
@@ -27,6 +30,13 @@ RureZevParameters ReadParameters(RuvudazDriverC& driver) {
     return parameters;
 }
 
+class Negate final : public PageFilter {
+    void OnData(std::unique_ptr<SDKMsgDataC> data) override {
+        std::ranges::transform(data->Data(), data->Data().begin(), std::bit_not<std::uint8_t>());
+        Put(std::move(data));
+    }
+};
+
 }  // namespace
 
 void RuvudazDriverC::AddStages(PageStages& stages) {
@@ -37,23 +47,23 @@ void RuvudazDriverC::AddStages(PageStages& stages) {
         place = stages.insert(place, std::move(stage)) + 1;
     };
     if (IsOn("Cropping") || host_.binarisation) {
+        const bool isReversed = IsOn("ReverseImageFormat") && !host_.negates;
         // A dark tone would make one black of a photo's edges and what lies behind it.
         const bool comesInTones = !IsImageType(BitonalImage) || host_.binarisation;
-        if (IsOn("Cropping") && IsRaw() && comesInTones && !host_.dtcMode && !device_.IsNoDevice())
+        if (IsOn("Cropping") && IsRaw() && comesInTones && !host_.processes && !device_.IsNoDevice())
             tonesOnHost_ = std::make_shared<std::vector<ToneTable>>();
-        add(std::make_unique<StraightenPages>(*this, host_.binarisation, tonesOnHost_));
+        add(std::make_unique<StraightenPages>(*this, host_.binarisation, isReversed, tonesOnHost_));
     }
-    if (host_.dtcMode) {
-        constexpr TagLong advanced = 10;
-        const OptionalLibrary& library =
-            host_.dtcMode == advanced ? libraries_.advancedThreshold : libraries_.imageProcessing;
-        add(std::make_unique<RureZevStage>(library, tables_.imaging.requestKind, ReadParameters(*this)));
+    if (host_.processes) {
+        add(std::make_unique<RureZevStage>(libraries_, tables_.imaging.requestKind, ReadParameters(*this)));
     }
+    if (host_.negates) add(std::make_unique<Negate>());
 }
 
-// The back of a sheet may have values of its own, unless they are those of another mode.
+// The back of a sheet may be made in a way of its own. Where it has none, the scanner sends grey all the same, and it gets
+// the front's.
 void RuvudazDriverC::PostRureZevParameters() {
-    if (preview_.isScanning || !host_.dtcMode || GetTagLong("DTCSelection") != host_.dtcMode) return;
+    if (preview_.isScanning || !host_.processes || !IsHostMode()) return;
     const RureZevParameters parameters = ReadParameters(*this);
     for (int tag = RureZevParameters::Mode; RureZevParameters::IsOne(tag); ++tag)
         PutTag(tag, parameters[static_cast<RureZevParameters::Parameter>(tag)]);

@@ -14,11 +14,12 @@ constexpr TurnedArea recordedColour{1312, 1190.5, 1715, 2214, 0};
 
 }  // namespace
 
-StraightenPages::StraightenPages(RuvudazDriverC& driver, bool binarises, std::shared_ptr<const Tones> tones)
+StraightenPages::StraightenPages(RuvudazDriverC& driver, bool binarises, bool isReversed,
+                                 std::shared_ptr<const Tones> tones)
     : straightens_(driver.GetTagLong("Cropping") && driver.Libraries().skew),
       binarisation_(driver.Libraries().dropout),
       tones_(std::move(tones)),
-      isReversed_(driver.GetTagLong("ReverseImageFormat") != 0),
+      isReversed_(isReversed),
       isSimulated_(driver.Device().IsNoDevice()),
       dotsPerInch_(static_cast<int>(driver.GetTag(tag::XResolution).GetRat().Whole())) {
     constexpr int accuracies[] = {12, 25};  // of the lowest two choices

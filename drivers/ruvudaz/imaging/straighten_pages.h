@@ -13,8 +13,9 @@ class StraightenPages final : public RuvudazPageStage {
     using Tones = std::vector<ToneTable>;  // the front's, or both sides'
 
     // Reads the settings, which the scan freezes. `binarises`: pages come in grey and leave in black and
-    // white. `tones`: what the scanner hasn't done; null: it has.
-    StraightenPages(RuvudazDriverC& driver, bool binarises, std::shared_ptr<const Tones> tones);
+    // white. `isReversed`: they come as negatives. `tones`: what the scanner hasn't done; null: it has.
+    StraightenPages(RuvudazDriverC& driver, bool binarises, bool isReversed,
+                    std::shared_ptr<const Tones> tones);
 
   private:
     void Process(WholePage page) override;

@@ -296,7 +296,35 @@ TEST_F(HostPages, GreyPagesBecomeBlackAndWhiteInEveryMode) {
     }
 }
 
-TEST_F(HostPages, BothSidesAreMadeBlackAndWhiteInTheFrontsWay) {
+TEST_F(HostPages, ANegativeIsTheExactOppositeOfThePage) {
+    constexpr int background = 1441;
+    const struct {
+        int cropping, dropout, mode, brightness;
+        const char* dither = "None";
+        int background = 0;
+    } cases[] = {
+        {1, noDropout, 0, 40},  {1, noDropout, 0, 220}, {0, 0, 0, 40},  {1, 0, 0, 128, "Dither Pattern 1"},
+        {0, noDropout, 5, 128}, {1, noDropout, 8, 128}, {0, 0, 7, 128}, {1, noDropout, 0, 128, "None", 2},
+    };
+    SetBits(1, 1);
+    for (const auto& how : cases) {
+        SCOPED_TRACE(testing::Message() << "cropping " << how.cropping << ", dropout " << how.dropout
+                                        << ", mode " << how.mode << ", brightness " << how.brightness);
+        host->Set(setting::Cropping, how.cropping);
+        host->Set(setting::Dropout, how.dropout);
+        host->Set(setting::DtcMode, how.mode);
+        host->Set(tag::Brightness, how.brightness);
+        host->Set(tag::Dither, how.dither);
+        host->Set(background, how.background);
+        host->Set(setting::Reversed, 0);
+        Ink page = ScanOne("photo");
+        host->Set(setting::Reversed, 1);
+        std::ranges::transform(page.data, page.data.begin(), std::bit_not<std::uint8_t>());
+        EXPECT_TRUE(ScanOne("photo").data == page.data);
+    }
+}
+
+TEST_F(HostPages, BothSidesAreMadeBlackAndWhiteInTheirOwnWay) {
     constexpr int outlines = 1446;
     host->Set(tag::ScanType, 4);
     SetBits(1, 8);
@@ -320,6 +348,18 @@ TEST_F(HostPages, BothSidesAreMadeBlackAndWhiteInTheFrontsWay) {
             EXPECT_LT(ink.DifferenceTo(Ink(grey[page])), 12);
         }
     }
+    set(setting::DtcMode, 4, 4);
+    const auto plainText = Scan("letter");
+    set(setting::DtcMode, 8, 8);
+    const auto halftones = Scan("letter");
+    set(setting::DtcMode, 4, 8);
+    const auto mixed = Scan("letter");
+    ASSERT_THAT(mixed, SizeIs(2));
+    EXPECT_TRUE(mixed[0].data == plainText[0].data);
+    EXPECT_TRUE(mixed[1].data == halftones[1].data);
+    EXPECT_TRUE(mixed[1].data != plainText[1].data);
+
+    set(setting::DtcMode, 7, 7);
     set(outlines, 0, 0);
     host->Set(tag::ScanAhead, 1);
     const auto plain = Scan("letter*2");
@@ -382,7 +422,7 @@ TEST(RureZev, WordsSayWhatTheSettingsWant) {
 }
 
 // One page of even grey, in pieces.
-std::vector<SDKMsgPtr> Process(const OptionalLibrary& library, int width, int lines, int announced) {
+std::vector<SDKMsgPtr> Process(const ImageLibraries& libraries, int width, int lines, int announced) {
     SDKQueueC input, output;
     input.Put(std::make_unique<SDKMsgWindowStartC>(1));
     input.Put(std::make_unique<SDKMsgTagLongC>(RureZevParameters::Mode, 4));
@@ -397,21 +437,21 @@ std::vector<SDKMsgPtr> Process(const OptionalLibrary& library, int width, int li
     }
     input.Put(std::make_unique<SDKMsgWindowDoneC>());
     input.Put(std::make_unique<SDKMsgScanDoneC>());
-    RureZevStage(library, 3, {}).Run(input, output);
+    RureZevStage(libraries, 3, {}).Run(input, output);
     std::vector<SDKMsgPtr> messages;
     while (SDKMsgPtr message = output.Get(0)) messages.push_back(std::move(message));
     return messages;
 }
 
 TEST(RureZev, WorksOnPagesOfAnyLength) {
-    const OptionalLibrary library("TARVK.DLL", {"Tarvick"});
+    const ImageLibraries libraries{.imageProcessing = {"TARVK.DLL", {"Tarvick"}}};
     for (const auto& [width, lines, announced] :
          {std::tuple{1000, 40000, 40000}, {1001, 50, 50}, {64, 20, 30}, {8, 1, 1}}) {
         SCOPED_TRACE(testing::Message() << width << " x " << lines);
         std::map<int, LONG> tags;
         std::size_t size = 0;
         bool isBlack = true;
-        for (const SDKMsgPtr& message : Process(library, width, lines, announced)) {
+        for (const SDKMsgPtr& message : Process(libraries, width, lines, announced)) {
             if (message->GetType() == SDK_MSG_TAG_LONG) {
                 const auto& tag = static_cast<const SDKMsgTagLongC&>(*message);
                 tags[tag.tag] = tag.value;
@@ -432,9 +472,9 @@ TEST(RureZev, WorksOnPagesOfAnyLength) {
 }
 
 TEST(RureZev, ALibraryThatIsMissingOrFailsEndsTheScan) {
-    const auto failure = [](const OptionalLibrary& library, int width) {
+    const auto failure = [](const ImageLibraries& libraries, int width) {
         try {
-            Process(library, width, 2, 2);
+            Process(libraries, width, 2, 2);
         } catch (int code) {
             return code;
         }
@@ -442,7 +482,7 @@ TEST(RureZev, ALibraryThatIsMissingOrFailsEndsTheScan) {
     };
     EXPECT_EQ(failure({}, 100), error::ProcessingNotStarted);
     constexpr int tooWide = 70000;
-    EXPECT_EQ(failure({"TARVK.DLL", {"Tarvick"}}, tooWide), error::ProcessingFailed);
+    EXPECT_EQ(failure({.imageProcessing = {"TARVK.DLL", {"Tarvick"}}}, tooWide), error::ProcessingFailed);
 }
 
 // ---- The preview

@@ -86,6 +86,7 @@ enum Setup {
     Resolution = 1305,
     Imprinter = 1321,
     Profiles = 1324,
+    AdvancedThreshold = 1317,
     Defaults = 1325
 };
 enum Processing { QuickSet = 1470, Method = 1471 };
@@ -410,6 +411,40 @@ TEST_F(Settings, LayTheImageProcessingOutForItsMode) {
     EXPECT_EQ(Get("DTCSelection"), 0);
 }
 
+TEST_F(Settings, ShowTheImageTypeThatIsScanned) {
+    std::map<std::string, std::string> file;
+    const auto openMore = [&](std::function<void(HWND)> use) {
+        user.onDialog([=](HWND dialog) {
+            use(dialog);
+            Click(dialog, IDOK);
+        });
+        driver->ShowMoreDialog(0, 0);
+    };
+    openMore([&](HWND dialog) {
+        for (const char* type : {"Image Processing", "Black & White", "Image Processing"})
+            Choose(dialog, ImageType, type);
+        PressKey(Inner(dialog, ImageType), VK_UP);
+        PressKey(Inner(dialog, ImageType), VK_END);
+        EXPECT_EQ(Text(dialog, ImageType), "Image Processing");  // there are just these two
+    });
+    EXPECT_EQ(Get("DTCSelection"), 4);
+    Set("Mode", 264);
+    openMore([&](HWND dialog) { EXPECT_EQ(Text(dialog, ImageType), "256-level Grayscale"); });
+    EXPECT_EQ(Get("Mode"), 264);
+
+    driver->ResetTags(0);
+    Open([&](HWND dialog) { Click(dialog, AdvancedThreshold); });
+    EXPECT_EQ(Get("DTCSelection"), 10);
+    Open([&](HWND dialog) { Choose(dialog, ImageType, "Image Processing"); });
+    const TagLong mode = Get("DTCSelection");
+    driver->SaveSettings([&](const std::string& name, const std::string& value) { file[name] = value; });
+    driver->ResetTags(0);
+    driver->LoadSettings([&](const std::string& name) { return file[name]; });
+    EXPECT_EQ(Get("DTCSelection"), mode);
+    Open([&](HWND dialog) { EXPECT_EQ(Text(dialog, ImageType), "Image Processing"); });
+    EXPECT_EQ(Get("DTCSelection"), mode);
+}
+
 TEST_F(Settings, RefuseImprintsThatDontFit) {
     enum { Enable = 1440, Text = 1441, Offset = 1447 };
     const std::string tooLong = "Printed string is greater than 40 characters; please adjust.";
@@ -535,6 +570,21 @@ TEST_F(Settings, AreSavedAndUsedAsProfiles) {
     EXPECT_THAT(names(), ElementsAre(""));
     Start("TK-37");
     EXPECT_THAT(names(), ElementsAre(""));
+
+    for (int i = 1; i <= ProfileListC::mostOffered; ++i)
+        ProfileListC().AddProfile({std::to_string(i), "", ""});
+    Open([&](HWND dialog) {
+        OpenInner(dialog, Profiles, [&](HWND profiles) {
+            OpenInner(profiles, SaveNew, [&](HWND last) {
+                Type(last, NewName, "one more");
+                Click(last, IDOK);
+                EXPECT_THAT(user.messages().back().text, HasSubstr("room for 16 profiles"));
+                Click(last, IDCANCEL);
+            });
+        });
+    });
+    EXPECT_THAT(names(), testing::SizeIs(ProfileListC::mostOffered));
+    EXPECT_EQ(ProfileListC().Find("one more"), nullptr);
 }
 
 TEST_F(Settings, KeepProfilesThatAnotherDriverSavesMeanwhile) {
