@@ -6,6 +6,7 @@
 #include <set>
 
 #include "drivers/brisca/plover/testing/fixture.h"
+#include "kit/device/device_claim.h"
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
 #include "platform/system/paths.h"
@@ -524,6 +525,16 @@ TEST_F(Plover, LogsAreReadableByTheirUserAlone) {
                                (status(path.parent_path()).permissions() & others) == perms::none;
         EXPECT_TRUE(isPrivate) << path;
     }
+}
+
+TEST_F(Plover, AProgramHasItsScannerUntilItsLastDriverCloses) {
+    const auto isTaken = [] { return DeviceClaim::IsTaken("QUORL_MUTEX_plover-Brisca VM-46"); };
+    std::optional<DriverHost> second(std::in_place, "plover");
+    EXPECT_EQ(second->result, 0) << second->ErrorText(second->result);
+    LW1_CloseModule(&host.driver);
+    EXPECT_TRUE(isTaken());
+    second.reset();
+    EXPECT_FALSE(isTaken());
 }
 
 TEST_F(Plover, CountersAreTheScanners) {
