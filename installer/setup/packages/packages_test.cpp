@@ -341,6 +341,14 @@ TEST_F(PackageTest, RootInstallsNothingWhereOthersCanWrite) {
     chmod(program.c_str(), 0777);
     EXPECT_EQ(Run(), "COMPLETE") << "repairs: " << lastError;
     EXPECT_EQ(fs::status(program).permissions(), fs::perms{0755});
+
+    const std::string bin = LinuxPath(folder + "bin"), elsewhere = RootFolder() + "/elsewhere";
+    WriteWholeFile(elsewhere + "/engine.dll", "another one");
+    chmod(LinuxPath(RemoveBackslash(folder)).c_str(), 0777);
+    fs::rename(bin, bin + ".moved");
+    fs::create_symlink(elsewhere, bin);
+    EXPECT_EQ(Remove(), "COMPLETE") << lastError;
+    EXPECT_TRUE(fs::exists(elsewhere + "/engine.dll")) << "isn't the product's";
 }
 
 TEST_F(PackageTest, WhatRootTakesBackNobodyKeeps) {

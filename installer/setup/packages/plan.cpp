@@ -63,11 +63,11 @@ class Planner {
         }
         for (const auto& [path, file] : old_.files) {
             const bool isPlanned = product_.files.contains(path) || changes_.files.contains(path);
-            if (!isPlanned && !IsShared(&InstalledProduct::files, path)) Put(path, {});
+            if (!isPlanned && !IsShared(&InstalledProduct::files, path) && IsAsInstalled(path, file))
+                Put(path, {});
         }
-        if (isRemoval_) {
-            for (const std::string& pattern : old_.leftovers) PlanDeletion(pattern);
-        }
+        for (const std::string& pattern : old_.leftovers)
+            if (isRemoval_ && IsSafeForPrograms(FolderOf(pattern))) PlanDeletion(pattern);
         product_.leftovers.insert(wanted_.leftovers.begin(), wanted_.leftovers.end());
         changes_.folders.assign(wanted_.folders.begin(), wanted_.folders.end());
     }
@@ -94,6 +94,11 @@ class Planner {
         std::error_code none;
         const bool isThere = std::filesystem::exists(std::filesystem::symlink_status(LinuxPath(path), none));
         return !isOurs && isThere && DigestOfFile(path) != file.digest;
+    }
+
+    // Where others can write, a link of theirs may lead root to files that only have the names of the product's.
+    static bool IsAsInstalled(const std::string& path, const ContentFile& file) {
+        return IsSafeForPrograms(FolderOf(path)) || DigestOfFile(path) == file.digest;
     }
 
     template <typename List, typename Item>
