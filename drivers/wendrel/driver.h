@@ -256,7 +256,8 @@ class WendrelDriverC : public SDKDriverBaseC {
     void EndWaitIfUnwanted();
     bool IsSheetInside();
     LatestSheet latestSheet_;
-    int orderedSides_ = 0;  // by a control sheet, for the rest of the stack
+    int orderedSides_ = 0;     // by a control sheet, for the rest of the stack
+    TagLong chosenSides_ = 0;  // by the user, for the last scan
 
     // read_image.cpp
     struct Side {

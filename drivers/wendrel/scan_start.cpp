@@ -46,8 +46,10 @@ void WendrelDriverC::DevStartBatch() {
     CheckScan();
     device_.WaitUntilReady();
     if (!IsHandFed() && !device_.HasDocument()) throw error::NoPage;
-    if (latestSheet_.number != run_.awaitedSheet) run_.awaitedSheet = 0;  // it was broken off
-    ObeyLatestSheet();                                                    // of the scan before
+    const TagLong chosen = GetTagLong(tag::ScanType);
+    if (std::exchange(chosenSides_, chosen) != chosen) orderedSides_ = 0;  // the user has the last word
+    if (latestSheet_.number != run_.awaitedSheet) run_.awaitedSheet = 0;   // it was broken off
+    ObeyLatestSheet();                                                     // of the scan before
     if (orderedSides_ != 0 && DetectsControlSheets()) Obey(orderedSides_);
     run_ = {.awaitsSheet = IsHandFed(), .pageSize = GetTag(tag::PageSize).GetAscii()};
     BeginImprint();
