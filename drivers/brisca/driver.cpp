@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "drivers/brisca/trace.h"
-#include "kit/module/module.h"
 #include "platform/system/fill_in.h"
 
 using namespace brisca;

@@ -8,7 +8,6 @@
 #include "kit/module/catch_error.h"
 #include "kit/module/text.h"
 #include "platform/system/fill_in.h"
-#include "platform/system/ini.h"
 #include "platform/window/dialog.h"
 #include "platform/window/input.h"
 #include "platform/window/message.h"

@@ -9,7 +9,6 @@
 #include "kit/module/module.h"
 #include "platform/system/fill_in.h"
 #include "platform/system/paths.h"
-#include "platform/system/sync.h"
 #include "platform/system/threads.h"
 #include "platform/system/time.h"
 

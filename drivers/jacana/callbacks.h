@@ -5,8 +5,6 @@
 #include "kit/dialogs/button_functions.h"
 #include "platform/window/window.h"
 
-using DialogCallback = LRESULT(SDKDriverBaseC* driver, LPARAM window);
-
 DialogCallback MoreStart, AreaStart, SectionStart, PlaceExit, NothingToDo;
 DialogCallback DiagnoseFunc, DiagnoseStart, DiagnoseExit;  // the scanner's test of itself
 DialogCallback EndorserExit, TestEndorser, ReplaceInk;

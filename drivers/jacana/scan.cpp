@@ -4,7 +4,6 @@
 #include "drivers/jacana/driver.h"
 #include "imaging/fax_coder.h"
 #include "kit/scan/read_piece.h"
-#include "kit/settings/standard_settings.h"
 
 using namespace jacana;
 

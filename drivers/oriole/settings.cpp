@@ -1,6 +1,5 @@
 #include "drivers/oriole/driver.h"
 #include "kit/settings/rules.h"
-#include "kit/settings/standard_settings.h"
 #include "kit/settings/table_files.h"
 #include "kit/settings/variant.h"
 

@@ -6,8 +6,6 @@
 #include "drivers/ostrel/driver.h"
 #include "kit/dialogs/button_functions.h"
 
-using DialogCallback = LRESULT(SDKDriverBaseC* driver, LPARAM dialog);
-
 inline OstrelDriverC& Ostrel(SDKDriverBaseC* driver) {
     return static_cast<OstrelDriverC&>(*driver);
 }

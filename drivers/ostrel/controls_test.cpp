@@ -5,7 +5,6 @@
 #include <set>
 
 #include "kit/driver/testing/driver_host.h"
-#include "platform/controls/controls.h"
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
 #include "platform/system/module.h"

@@ -5,7 +5,6 @@
 #include "drivers/ostrel/pictures.h"
 #include "drivers/ostrel/settings.h"
 #include "kit/dialogs/dialog_engine.h"
-#include "kit/driver/errors.h"
 #include "platform/dialogs/common_dialogs.h"
 #include "platform/system/sound.h"
 #include "platform/window/dialog.h"

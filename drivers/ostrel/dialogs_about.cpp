@@ -3,7 +3,6 @@
 #include "platform/controls/common_controls.h"
 #include "platform/window/dialog.h"
 #include "platform/window/message.h"
-#include "platform/window/window.h"
 
 void AddListColumn(HWND list, const char* heading) {
     std::string text = Localised(heading);

@@ -4,8 +4,6 @@
 
 #include "drivers/ostrel/imprinter.h"
 #include "drivers/ostrel/settings.h"
-#include "kit/module/catch_error.h"
-#include "kit/module/text.h"
 
 using namespace choice;
 using namespace ostrel::rules;

@@ -1,4 +1,4 @@
-#include "drivers/quail/dialogs.h"
+#include "drivers/quail/callbacks.h"
 
 #include "kit/dialogs/button_functions.h"
 

@@ -4,7 +4,6 @@
 
 #include "imaging/dib.h"
 #include "kit/driver/testing/sheets.h"
-#include "platform/com/types.h"
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
 #include "platform/system/module.h"

@@ -10,8 +10,6 @@
 #include "drivers/ruvudaz/settings_tone.h"
 #include "kit/dialogs/button_functions.h"
 
-using DialogCallback = LRESULT(SDKDriverBaseC* driver, LPARAM dialog);
-
 // ---- dialogs.cpp
 
 DialogCallback SetupStart, SetupExit;            // the scanner's settings

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <charconv>
 
-#include "platform/system/sync.h"
 #include "runtime/protocol.h"
 
 using namespace ruvudaz;

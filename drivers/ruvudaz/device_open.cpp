@@ -4,7 +4,6 @@
 
 #include "drivers/ruvudaz/driver.h"
 #include "platform/system/ini.h"
-#include "platform/system/module.h"
 #include "platform/system/registry.h"
 #include "platform/system/runtime_file.h"
 

@@ -7,8 +7,6 @@
 #include "drivers/ruvudaz/settings.h"
 #include "platform/system/meanwhile.h"
 #include "platform/window/dialog.h"
-#include "platform/window/input.h"
-#include "platform/window/message.h"
 
 namespace {
 

@@ -8,8 +8,6 @@
 #include "drivers/wendrel/driver.h"
 #include "kit/dialogs/button_functions.h"
 
-using DialogCallback = LRESULT(SDKDriverBaseC* driver, LPARAM dialog);
-
 inline WendrelDriverC& Wendrel(SDKDriverBaseC* driver) {
     return static_cast<WendrelDriverC&>(*driver);
 }

@@ -1,7 +1,6 @@
 // Sheets with a patch code change what the next ones are scanned as. Some scanners obey them by themselves, and the driver
 // only follows; for the others it looks for them in the pages, and tells the scanner before the next sheet.
 #include "drivers/wendrel/driver.h"
-#include "kit/settings/standard_settings.h"
 
 namespace {
 

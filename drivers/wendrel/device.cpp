@@ -4,9 +4,7 @@
 #include <chrono>
 #include <mutex>
 
-#include "platform/system/sync.h"
 #include "platform/system/text.h"
-#include "platform/system/time.h"
 
 using namespace wendrel;
 

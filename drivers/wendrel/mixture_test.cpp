@@ -2,7 +2,6 @@
 #include <random>
 
 #include "drivers/wendrel/testing/fixture.h"
-#include "platform/com/objects.h"
 #include "platform/system/module.h"
 
 namespace {

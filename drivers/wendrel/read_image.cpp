@@ -4,7 +4,6 @@
 #include <cstring>
 
 #include "drivers/wendrel/driver.h"
-#include "kit/settings/standard_settings.h"
 
 using namespace wendrel;
 

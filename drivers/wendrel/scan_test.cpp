@@ -2,7 +2,6 @@
 #include <thread>
 
 #include "drivers/wendrel/testing/fixture.h"
-#include "platform/com/objects.h"
 #include "platform/system/files.h"
 #include "platform/system/module.h"
 #include "platform/system/sync.h"

@@ -82,6 +82,8 @@
 
 class SDKCustCtrlC;
 
+using DialogCallback = LRESULT(SDKDriverBaseC* driver, LPARAM window);  // an export that dialogs call
+
 // While one lives, front and back are edited together; then the selected one is back.
 class BothSides {
   public:

@@ -159,7 +159,6 @@ int RunAsOneChange(SDKDriverBaseC& driver, HWND parent, const std::function<INT_
 }
 
 LRESULT SDKDriverBaseC::CallDialogCallback(const std::string& dialog, const char* event, LPARAM data) {
-    using DialogCallback = LRESULT(SDKDriverBaseC*, LPARAM);
     if (dialog.empty()) return 0;
     auto* callback = FindExport<DialogCallback>(ThisModule(), (dialog + "_" + event).c_str());
     return callback ? callback(this, data) : 0;

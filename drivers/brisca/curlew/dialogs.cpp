@@ -1,8 +1,7 @@
 // What dialogs do beside showing settings.
-#include "drivers/brisca/curlew/dialogs.h"
+#include "drivers/brisca/curlew/callbacks.h"
 
 #include "drivers/brisca/maker_files.h"
-#include "kit/module/catch_error.h"
 #include "platform/window/dialog.h"
 #include "platform/window/window.h"
 #include "runtime/lw1.h"

@@ -10,7 +10,6 @@
 #include "platform/system/ini.h"
 #include "platform/system/module.h"
 #include "platform/system/paths.h"
-#include "platform/system/text.h"
 #include "platform/system/version.h"
 
 namespace {

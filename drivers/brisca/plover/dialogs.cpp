@@ -1,10 +1,8 @@
 // What dialogs do beside showing settings.
-#include "drivers/brisca/plover/dialogs.h"
+#include "drivers/brisca/plover/callbacks.h"
 
 #include "drivers/brisca/maker_files.h"
 #include "platform/controls/controls.h"
-#include "platform/system/errors.h"
-#include "platform/system/registry.h"
 #include "platform/window/dialog.h"
 #include "platform/window/window.h"
 #include "runtime/lw1.h"

@@ -1,5 +1,5 @@
 // The text that is printed on each sheet, and the menu of what it may have beside letters.
-#include "drivers/brisca/plover/dialogs.h"
+#include "drivers/brisca/plover/callbacks.h"
 #include "drivers/brisca/plover/settings.h"
 #include "platform/controls/controls.h"
 #include "platform/window/dialog.h"

@@ -1,10 +1,9 @@
 // Page sizes of the user's own: he adds them in PAGESIZEDIALOG and deletes them in the dialog of the scan area.
 #include <algorithm>
 
-#include "drivers/brisca/plover/dialogs.h"
+#include "drivers/brisca/plover/callbacks.h"
 #include "kit/settings/standard_settings.h"
 #include "kit/settings/values.h"
-#include "platform/system/text.h"
 #include "platform/window/dialog.h"
 #include "platform/window/input.h"
 

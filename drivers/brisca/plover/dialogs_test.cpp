@@ -7,8 +7,6 @@
 #include "makers/brisca/quorldlg_items.h"
 #include "makers/brisca/quorlpanel_items.h"
 #include "platform/controls/common_controls.h"
-#include "platform/controls/controls.h"
-#include "platform/system/registry.h"
 #include "platform/system/sync.h"
 
 namespace {

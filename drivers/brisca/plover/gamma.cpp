@@ -2,9 +2,7 @@
 #include <array>
 
 #include "drivers/brisca/maker_files.h"
-#include "drivers/brisca/plover/dialogs.h"
-#include "kit/driver/table_dialogs.h"
-#include "kit/settings/table_files.h"
+#include "drivers/brisca/plover/callbacks.h"
 #include "makers/brisca/quorldlg.h"
 #include "platform/system/errors.h"
 #include "platform/window/window.h"

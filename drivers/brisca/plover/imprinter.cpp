@@ -4,7 +4,6 @@
 
 #include "drivers/brisca/plover/driver.h"
 #include "kit/module/text.h"
-#include "platform/system/text.h"
 #include "platform/system/time.h"
 #include "platform/window/dialog.h"
 #include "runtime/lw1.h"

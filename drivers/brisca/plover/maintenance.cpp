@@ -6,7 +6,7 @@
 
 #include "drivers/brisca/adjustable_scanner.h"
 #include "drivers/brisca/maker_files.h"
-#include "drivers/brisca/plover/dialogs.h"
+#include "drivers/brisca/plover/callbacks.h"
 #include "platform/system/paths.h"
 #include "platform/system/processes.h"
 #include "platform/system/threads.h"

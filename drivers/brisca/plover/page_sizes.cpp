@@ -3,9 +3,7 @@
 #include <algorithm>
 #include <cctype>
 
-#include "drivers/brisca/plover/driver.h"
 #include "drivers/brisca/preferences.h"
-#include "kit/settings/standard_settings.h"
 #include "platform/system/errors.h"
 #include "platform/system/text.h"
 

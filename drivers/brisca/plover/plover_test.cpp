@@ -7,7 +7,6 @@
 
 #include "drivers/brisca/plover/testing/fixture.h"
 #include "kit/device/device_claim.h"
-#include "platform/system/files.h"
 #include "platform/system/ini.h"
 #include "platform/system/paths.h"
 #include "sim/testing/photograph.h"

@@ -1,7 +1,6 @@
 // Sheet by sheet: fed, photographed on both sides at once, read.
 #include "drivers/brisca/plover/driver.h"
 #include "drivers/brisca/plover/imaging/page_work.h"
-#include "kit/module/module.h"
 #include "kit/scan/page_repair.h"
 
 using namespace brisca;
@@ -133,6 +132,7 @@ void PloverDriverC::DevEndWindow() {
     if (!sheet_.HasPassed()) return;
     SendChequeLine(Scan().IsFrontSide());
     if (Scan().IsSheetStart()) ReadImprint();
-    if (features_.hasImprinter) PutTag(tag::ImprintedText, printed_);  // nothing: not that of the sheet before
+    if (features_.hasImprinter)
+        PutTag(tag::ImprintedText, printed_);  // nothing: not that of the sheet before
     TellCounts();
 }

@@ -3,7 +3,6 @@
 #include <cstdlib>
 
 #include "drivers/ostrel/dunlin/driver.h"
-#include "kit/settings/standard_settings.h"
 
 int DunlinDriverC::CameraOf(int window) {
     const bool isBack = window < 0, isFirst = std::abs(window) < 2;

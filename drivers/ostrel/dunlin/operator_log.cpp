@@ -7,7 +7,6 @@
 #include "platform/system/files.h"
 #include "platform/system/memory.h"
 #include "platform/system/sound.h"
-#include "platform/system/text.h"
 #include "platform/window/clipboard.h"
 #include "platform/window/dialog.h"
 #include "platform/window/window.h"

@@ -8,7 +8,6 @@
 #include "platform/system/paths.h"
 #include "sim/profiles/fulmar.h"
 #include "sim/simulator.h"
-#include "sim/testing/decode_jpeg.h"
 
 namespace {
 

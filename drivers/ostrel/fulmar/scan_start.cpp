@@ -4,7 +4,6 @@
 
 #include "drivers/ostrel/fulmar/driver.h"
 #include "kit/module/catch_error.h"
-#include "kit/settings/standard_settings.h"
 
 namespace {
 

@@ -1,11 +1,10 @@
 // The driver of the TK-27, on USB. It knows neither double feeds nor an imprinter, and the computer makes its black and
 // white pages of grey ones.
-#include "drivers/ruvudaz/bunting/bunting.h"
+#include "drivers/ruvudaz/bunting/driver.h"
 
 #include <iterator>
 
 #include "drivers/ruvudaz/callbacks.h"
-#include "drivers/ruvudaz/settings.h"
 #include "kit/entry.h"
 
 namespace {

@@ -1,5 +1,5 @@
 // What the models can do.
-#include "drivers/ruvudaz/bunting/bunting.h"
+#include "drivers/ruvudaz/bunting/driver.h"
 
 using namespace Capability;
 

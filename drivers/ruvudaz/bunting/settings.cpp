@@ -1,5 +1,5 @@
 #include "drivers/ruvudaz/settings.h"
-#include "drivers/ruvudaz/bunting/bunting.h"
+#include "drivers/ruvudaz/bunting/driver.h"
 #include "kit/settings/variant.h"
 
 std::span<const Setting> BuntingSettings() {

@@ -1,14 +1,12 @@
 // The driver of the models RM-93k and RM-84k: whole batches, with sheets that separate jobs.
-#include "drivers/ruvudaz/egret/egret.h"
+#include "drivers/ruvudaz/egret/driver.h"
 
 #include <iterator>
 
 #include "drivers/ruvudaz/callbacks.h"
 #include "drivers/ruvudaz/egret/channel_tones.h"
-#include "drivers/ruvudaz/settings.h"
 #include "kit/entry.h"
 #include "kit/module/text.h"
-#include "platform/window/window.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
 // What the models can do.
-#include "drivers/ruvudaz/egret/egret.h"
+#include "drivers/ruvudaz/egret/driver.h"
 
 using namespace Capability;
 

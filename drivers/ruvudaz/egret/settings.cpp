@@ -1,5 +1,5 @@
 #include "drivers/ruvudaz/settings.h"
-#include "drivers/ruvudaz/egret/egret.h"
+#include "drivers/ruvudaz/egret/driver.h"
 #include "kit/settings/variant.h"
 
 using namespace choice;

@@ -1,5 +1,5 @@
 // The driver of the models TK-36 and TK-39.
-#include "drivers/ruvudaz/gannet/gannet.h"
+#include "drivers/ruvudaz/gannet/driver.h"
 
 #include <iterator>
 

@@ -1,5 +1,5 @@
 // What the models can do.
-#include "drivers/ruvudaz/gannet/gannet.h"
+#include "drivers/ruvudaz/gannet/driver.h"
 
 using namespace Capability;
 

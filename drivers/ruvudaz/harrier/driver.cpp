@@ -1,5 +1,5 @@
 // The driver of the model TK-86.
-#include "drivers/ruvudaz/harrier/harrier.h"
+#include "drivers/ruvudaz/harrier/driver.h"
 
 #include <iterator>
 

@@ -1,5 +1,5 @@
 // What the models can do.
-#include "drivers/ruvudaz/harrier/harrier.h"
+#include "drivers/ruvudaz/harrier/driver.h"
 
 using namespace Capability;
 

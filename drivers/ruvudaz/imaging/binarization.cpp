@@ -4,7 +4,6 @@
 #include <string>
 
 #include "drivers/ruvudaz/driver.h"
-#include "kit/settings/standard_settings.h"
 #include "platform/system/text.h"
 
 namespace {

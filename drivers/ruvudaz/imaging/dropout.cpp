@@ -4,7 +4,6 @@
 
 #include "drivers/ruvudaz/driver.h"
 #include "drivers/ruvudaz/imaging/binarization.h"
-#include "kit/settings/standard_settings.h"
 #include "platform/system/ini.h"
 
 namespace {

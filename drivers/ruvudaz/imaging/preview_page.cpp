@@ -9,7 +9,6 @@
 #include "kit/module/text.h"
 #include "kit/preview/page_source.h"
 #include "kit/preview/preview_update.h"
-#include "kit/settings/standard_settings.h"
 #include "platform/drawing/gdi.h"
 #include "platform/system/machine.h"
 #include "platform/window/dialog.h"

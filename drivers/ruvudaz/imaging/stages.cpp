@@ -4,7 +4,6 @@
 
 #include "drivers/ruvudaz/imaging/rurezev.h"
 #include "drivers/ruvudaz/imaging/straighten_pages.h"
-#include "kit/settings/standard_settings.h"
 
 namespace {
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "imaging/tones.h"
-#include "kit/settings/standard_settings.h"
 #include "platform/window/wait_cursor.h"
 
 namespace {

@@ -1,5 +1,5 @@
 // The driver of the models TK-37 and TK-38.
-#include "drivers/ruvudaz/kestrel/kestrel.h"
+#include "drivers/ruvudaz/kestrel/driver.h"
 
 #include <iterator>
 

@@ -1,5 +1,5 @@
 // What the models can do.
-#include "drivers/ruvudaz/kestrel/kestrel.h"
+#include "drivers/ruvudaz/kestrel/driver.h"
 
 using namespace Capability;
 

@@ -3,7 +3,6 @@
 
 #include "drivers/ruvudaz/settings.h"
 #include "kit/driver/testing/dialog_user.h"
-#include "kit/entry.h"
 #include "kit/settings/table_faults.h"
 #include "platform/dialogs/dialog_faults.h"
 #include "platform/window/testing.h"

@@ -1,10 +1,9 @@
 // The driver of the models TK-72 and TK-74, which take sheets up to A3. The TK-74 can print before the scan, too.
-#include "drivers/ruvudaz/merlin/merlin.h"
+#include "drivers/ruvudaz/merlin/driver.h"
 
 #include <iterator>
 
 #include "drivers/ruvudaz/callbacks.h"
-#include "drivers/ruvudaz/settings.h"
 #include "kit/entry.h"
 #include "platform/system/ini.h"
 

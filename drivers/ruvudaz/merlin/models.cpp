@@ -1,5 +1,5 @@
 // What the models can do.
-#include "drivers/ruvudaz/merlin/merlin.h"
+#include "drivers/ruvudaz/merlin/driver.h"
 
 using namespace Capability;
 

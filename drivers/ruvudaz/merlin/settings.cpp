@@ -1,7 +1,7 @@
 #include "drivers/ruvudaz/settings.h"
 #include <algorithm>
 
-#include "drivers/ruvudaz/merlin/merlin.h"
+#include "drivers/ruvudaz/merlin/driver.h"
 #include "kit/settings/variant.h"
 
 using namespace choice;

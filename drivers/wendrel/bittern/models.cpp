@@ -1,4 +1,4 @@
-#include "drivers/wendrel/bittern/bittern.h"
+#include "drivers/wendrel/bittern/driver.h"
 
 using namespace Capability;
 

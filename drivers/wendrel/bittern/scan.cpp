@@ -1,7 +1,7 @@
 // Who does what: whatever the host filters, the scanner leaves alone.
 #include <algorithm>
 
-#include "drivers/wendrel/bittern/bittern.h"
+#include "drivers/wendrel/bittern/driver.h"
 #include "kit/settings/standard_settings.h"
 
 using namespace wendrel;

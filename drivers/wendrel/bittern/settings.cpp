@@ -5,8 +5,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "drivers/wendrel/bittern/bittern.h"
-#include "kit/module/text.h"
+#include "drivers/wendrel/bittern/driver.h"
 
 using namespace choice;
 using namespace wendrel::rules;

@@ -1,3 +1,3 @@
-#include "drivers/wendrel/lapwing/lapwing.h"
+#include "drivers/wendrel/lapwing/driver.h"
 
 const char ownScanner[] = "MWF 3577";

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "drivers/wendrel/lapwing/lapwing.h"
+#include "drivers/wendrel/lapwing/driver.h"
 
 using namespace choice;
 using namespace wendrel::rules;

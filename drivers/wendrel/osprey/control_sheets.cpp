@@ -4,7 +4,6 @@
 
 #include "drivers/wendrel/osprey/driver.h"
 #include "drivers/wendrel/osprey/imaging/jpeg_page.h"
-#include "kit/settings/standard_settings.h"
 
 using namespace wendrel;
 

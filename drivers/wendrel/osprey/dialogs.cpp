@@ -4,9 +4,6 @@
 #include <span>
 #include <string_view>
 
-#include "kit/module/catch_error.h"
-#include "runtime/lw1.h"
-
 namespace {
 
 void Set(SDKDriverBaseC* driver, const char* name, TagLong value) {

@@ -1,6 +1,5 @@
 // What the user gets of a stack of paper: colour pages in colour, the others in black and white, nothing of blank ones.
 #include "drivers/wendrel/testing/fixture.h"
-#include "platform/com/objects.h"
 #include "platform/system/files.h"
 #include "platform/system/module.h"
 

@@ -7,7 +7,6 @@
 #include "drivers/wendrel/osprey/settings.h"
 #include "imaging/mink.h"
 #include "kit/driver/settings_file.h"
-#include "kit/module/text.h"
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
 #include "platform/system/meanwhile.h"

@@ -9,7 +9,6 @@
 #include "platform/system/errors.h"
 #include "platform/system/text.h"
 #include "platform/window/dialog.h"
-#include "platform/window/window.h"
 
 using namespace brisca;
 

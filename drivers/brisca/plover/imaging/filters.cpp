@@ -6,7 +6,6 @@
 #include "drivers/brisca/plover/imaging/page_work.h"
 #include "imaging/bits.h"
 #include "imaging/quarter_turns.h"
-#include "kit/module/module.h"
 #include "kit/settings/values.h"
 #include "makers/brisca/rdd20.h"
 #include "makers/brisca/text_binarisation.h"

@@ -7,7 +7,6 @@
 #include "drivers/brisca/plover/driver.h"
 #include "drivers/brisca/plover/imaging/page_work.h"
 #include "kit/scan/whole_page_stage.h"
-#include "kit/settings/standard_settings.h"
 #include "platform/system/fill_in.h"
 #include "platform/system/paths.h"
 #include "platform/system/registry.h"

@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "drivers/wendrel/osprey/imaging/filter_sheets.h"
-#include "kit/settings/standard_settings.h"
 
 using namespace wendrel;
 

@@ -4,8 +4,6 @@
 #include "drivers/brisca/plover/driver.h"
 #include "kit/dialogs/dialog_engine.h"
 
-using DialogCallback = LRESULT(SDKDriverBaseC* driver, LPARAM dialog);
-
 inline PloverDriverC& Plover(SDKDriverBaseC* driver) {
     return static_cast<PloverDriverC&>(*driver);
 }

@@ -1,6 +1,6 @@
 // The driver's life, its connection to the scanner, and what the runtime and the dialogs find by name.
-#include "drivers/quail/dialogs.h"
 #include "drivers/quail/driver.h"
+#include "drivers/quail/callbacks.h"
 #include "kit/entry.h"
 #include "platform/system/ini.h"
 #include "platform/system/paths.h"

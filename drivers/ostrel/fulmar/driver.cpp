@@ -1,6 +1,6 @@
 // What the runtime and the dialogs find by name.
-#include "drivers/ostrel/callbacks.h"
 #include "drivers/ostrel/fulmar/driver.h"
+#include "drivers/ostrel/callbacks.h"
 #include "kit/entry.h"
 
 std::unique_ptr<SDKDriverBaseC> CreateDriver() {

@@ -2,8 +2,7 @@
 #pragma once
 
 #include "drivers/brisca/curlew/driver.h"
-
-using DialogCallback = LRESULT(SDKDriverBaseC* driver, LPARAM dialog);
+#include "kit/dialogs/dialog_engine.h"
 
 DialogCallback AboutStart, ExtendedStart, ExtendedAreaStart, ShowHelp;  // dialogs.cpp
 DialogCallback OpenToneFile;                                            // gamma.cpp

@@ -1,4 +1,4 @@
-#include "drivers/wendrel/lapwing/lapwing.h"
+#include "drivers/wendrel/lapwing/driver.h"
 
 #include "drivers/wendrel/callbacks.h"
 #include "kit/entry.h"
