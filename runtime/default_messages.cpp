@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstring>
 
-#include "platform/system/module.h"
 #include "platform/system/resources.h"
 #include "platform/system/text.h"
 #include "runtime/errors.h"

@@ -4,7 +4,6 @@
 
 #include <cstring>
 
-#include "platform/system/errors.h"
 #include "runtime/lw1.h"
 
 namespace {

@@ -6,7 +6,6 @@
 #include <string>
 
 #include "platform/system/files.h"
-#include "platform/system/sync.h"
 
 namespace {
 

@@ -3,7 +3,6 @@
 #include "kit/dialogs/choice_list.h"
 #include "kit/dialogs/control_classes.h"
 #include "platform/system/sound.h"
-#include "platform/window/input.h"
 
 namespace {
 

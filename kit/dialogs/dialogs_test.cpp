@@ -3,7 +3,6 @@
 #include "platform/controls/common_controls.h"
 #include "platform/controls/controls.h"
 #include "platform/dialogs/property_sheet.h"
-#include "platform/system/files.h"
 #include "platform/system/ini.h"
 #include "platform/system/paths.h"
 #include "platform/system/sync.h"

@@ -7,7 +7,6 @@
 #include "platform/system/meanwhile.h"
 #include "platform/system/module.h"
 #include "platform/window/input.h"
-#include "runtime/lw1.h"
 
 namespace {
 

@@ -5,7 +5,6 @@
 #include "kit/dialogs/dialog_engine.h"
 #include "kit/driver/errors.h"
 #include "kit/module/catch_error.h"
-#include "platform/system/errors.h"
 #include "platform/window/window.h"
 #include "runtime/lw1.h"
 

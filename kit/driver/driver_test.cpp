@@ -1,7 +1,6 @@
 // The test driver as applications meet it: loaded by the runtime and spoken to in messages.
 #include <gmock/gmock.h>
 
-#include "platform/controls/controls.h"
 #include "platform/system/debug.h"
 #include "platform/system/files.h"
 #include "platform/system/ini.h"

@@ -7,7 +7,6 @@
 #include <sstream>
 
 #include "kit/driver/testing/sheets.h"
-#include "platform/com/types.h"
 #include "platform/system/ini.h"
 #include "platform/system/module.h"
 #include "platform/system/resources.h"

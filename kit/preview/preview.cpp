@@ -5,8 +5,6 @@
 #include "kit/preview/image.h"
 #include "kit/preview/layout.h"
 #include "kit/preview/ruler.h"
-#include "platform/window/dialog.h"
-#include "platform/window/input.h"
 #include "platform/window/painting.h"
 
 namespace {

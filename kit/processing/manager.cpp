@@ -8,7 +8,6 @@
 #include "platform/com/objects.h"
 #include "platform/system/ini.h"
 #include "platform/system/text.h"
-#include "platform/window/dialog.h"
 #include "runtime/lw1.h"
 
 namespace {

@@ -6,7 +6,6 @@
 #include <cstring>
 
 #include "options/ferret/resource.h"
-#include "options/shared/library_files.h"
 #include "options/shared/testing/dialog_hands.h"
 #include "platform/system/files.h"
 #include "platform/system/ini.h"

@@ -3,7 +3,6 @@
 #include "options/shared/host_controls.h"
 #include "platform/controls/common_controls.h"
 #include "platform/controls/controls.h"
-#include "platform/window/dialog.h"
 #include "platform/window/message.h"
 #include "platform/window/window.h"
 

@@ -3,8 +3,6 @@
 #include <functional>
 #include <optional>
 
-#include "options/marten/resource.h"
-#include "options/shared/languages.h"
 #include "options/shared/library_files.h"
 #include "options/shared/memory_section.h"
 

@@ -9,7 +9,6 @@
 #include "options/host/parvex_values.h"
 #include "options/otter/gamma.h"
 #include "options/otter/resource.h"
-#include "options/shared/library_files.h"
 #include "options/shared/testing/dialog_hands.h"
 #include "platform/drawing/gdi.h"
 #include "platform/system/files.h"

@@ -1,6 +1,5 @@
 #include "options/shared/library_files.h"
 
-#include "platform/system/files.h"
 #include "platform/system/ini.h"
 #include "platform/system/module.h"
 #include "platform/system/paths.h"

@@ -8,7 +8,6 @@
 #include "platform/system/files.h"
 #include "platform/system/locale.h"
 #include "platform/system/paths.h"
-#include "platform/system/text.h"
 #include "platform/system/version.h"
 #include "platform/window/dialog.h"
 

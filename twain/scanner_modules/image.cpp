@@ -7,7 +7,6 @@
 
 #include "imaging/dib.h"
 #include "platform/system/errors.h"
-#include "platform/system/files.h"
 #include "platform/system/memory.h"
 #include "platform/system/sync.h"
 #include "platform/system/time.h"

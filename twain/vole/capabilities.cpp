@@ -4,7 +4,6 @@
 #include <cmath>
 #include <fstream>
 
-#include "platform/system/memory.h"
 #include "platform/system/paths.h"
 #include "twain/vole/capability_rules.h"
 #include "twain/vole/source.h"
