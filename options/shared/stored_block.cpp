@@ -10,12 +10,6 @@ OptionBlock* FindOptionBlock(INT_PTR argument) {
     return isUsable ? block : nullptr;
 }
 
-std::span<char> DataOf(const OptionBlock& block) {
-    if (!block.data || IsBadReadPtr(block.data, block.size) || IsBadWritePtr(block.data, block.size))
-        return {};
-    return {static_cast<char*>(block.data), block.size};
-}
-
 std::vector<char> CopyOf(const OptionBlock& block) {
     constexpr std::size_t memoryPage = 4096;
     const auto* const start = static_cast<const char*>(block.data);

@@ -10,9 +10,8 @@
 
 // What a request of READ_ or WRITE_PARAMS (_DIALOG) brings; null when its two words can't be read and written.
 OptionBlock* FindOptionBlock(INT_PTR argument);
-// What it names; empty when that can't be read or written.
-std::span<char> DataOf(const OptionBlock& block);
-std::vector<char> CopyOf(const OptionBlock& block);  // as far as it can be read
+// What it names, as far as that can be read.
+std::vector<char> CopyOf(const OptionBlock& block);
 
 // A block in one value of the registry or cut into several.
 //
