@@ -1,6 +1,7 @@
 // Patch codes: four long bars with narrow gaps, two of them wide. They part batches of paper.
 #pragma once
 
+#include <algorithm>
 #include <string_view>
 #include <vector>
 
@@ -13,14 +14,16 @@ struct PatchPattern {
 inline constexpr PatchPattern patchPatterns[] = {{'1', "1100"}, {'2', "1001"}, {'3', "1010"},
                                                  {'4', "0110"}, {'6', "0011"}, {'T', "0101"}};
 
-// Reads lines across the bars, one beside the other, and finds the code that they show at the same place. Bar codes on cartons
-// have four such bars among theirs, but half as wide.
+// Reads lines across the bars, one beside the other, and finds the code that they show at the same place. Bar codes on
+// cartons have four such bars among theirs, but half as wide.
 class PatchCodeSearch {
   public:
-    static constexpr int linesPerInch = 10;
-
-    explicit PatchCodeSearch(int dotsPerInch) : dotsPerInch_(dotsPerInch) {}  // along the lines
-    void Read(const std::vector<BYTE>& line);                                 // 0 where it is light
+    // Images may not know theirs: 0.
+    explicit PatchCodeSearch(int dotsPerInch) : dotsPerInch_(Known(dotsPerInch)) {}  // along the lines
+    static int Step(int dotsPerInch) {  // from one line to the next
+        return std::max(Known(dotsPerInch) / linesPerInch, 1);
+    }
+    void Read(const std::vector<BYTE>& line);  // 0 where it is light
 
     struct Code {
         char letter = 0;    // 0: none
@@ -29,6 +32,9 @@ class PatchCodeSearch {
     Code Found() const;
 
   private:
+    static constexpr int linesPerInch = 10;
+    static int Known(int dotsPerInch) { return dotsPerInch > 0 ? dotsPerInch : 200; }
+
     struct Trace {
         char letter;
         int place, last;  // it moves on crooked sheets

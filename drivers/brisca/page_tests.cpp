@@ -1,6 +1,5 @@
 #include "drivers/brisca/page_tests.h"
 
-#include <algorithm>
 #include <vector>
 
 #include "imaging/patch_codes.h"
@@ -28,8 +27,7 @@ char FindPatchCode(const PageImage& page, int dotsPerInch, PatchDirection direct
     const int length = isUpright ? page.lines : page.width, across = isUpright ? page.width : page.lines;
     PatchCodeSearch search(dotsPerInch);
     std::vector<BYTE> dots(static_cast<std::size_t>(length));
-    for (int beside = 0; beside < across;
-         beside += std::max(1, dotsPerInch / PatchCodeSearch::linesPerInch)) {
+    for (int beside = 0; beside < across; beside += PatchCodeSearch::Step(dotsPerInch)) {
         for (int at = 0; at < length; ++at) {
             const int along = isReversed ? length - 1 - at : at;
             dots[static_cast<std::size_t>(at)] =

@@ -25,7 +25,7 @@ bool IsPartThere(SDKTagBaseC& tag) {
     return tag.Other("SubWindow").GetLong() <= tag.Other("SubWindowCount").GetLong();
 }
 
-// In dialogs, a new section begins as a small part of the page that looks like the rest. Whoever just chooses it changes nothing.
+// In dialogs, a new section begins as a small part of the page that looks like the rest: choosing it changes nothing yet.
 void StoreSectionCount(SDKTagBaseC& tag, int, TagLong count) {
     const TagLong before = tag.GetCellLong();
     tag.SetCellLong(0, count);

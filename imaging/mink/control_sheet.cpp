@@ -15,12 +15,9 @@ const std::map<char, ControlSheet> sheets = {
     {'4', ScanWithPattern}, {'6', ScanWithErrorDiffusion}, {'T', SeparateJobs}};
 
 ControlSheet FindPatch(const Page& dark, bool bottomFirst, bool mirrored, bool inverted) {
-    const auto step = [](int dotsPerInch) {
-        return std::max(1, dotsPerInch / PatchCodeSearch::linesPerInch);
-    };
     PatchCodeSearch down(dark.dpiY), across(dark.dpiX);
     std::vector<BYTE> line(static_cast<std::size_t>(dark.height));
-    for (int x = 0; x < dark.width; x += step(dark.dpiX)) {
+    for (int x = 0; x < dark.width; x += PatchCodeSearch::Step(dark.dpiX)) {
         for (int y = 0; y < dark.height; y++)
             line[static_cast<std::size_t>(y)] = IsBlack(dark.Row(y), x) != inverted;
         if (bottomFirst) std::ranges::reverse(line);
@@ -29,7 +26,7 @@ ControlSheet FindPatch(const Page& dark, bool bottomFirst, bool mirrored, bool i
     if (const char letter = down.Found().letter) return sheets.at(letter);
 
     line.resize(static_cast<std::size_t>(dark.width));
-    for (int y = 0; y < dark.height; y += step(dark.dpiY)) {
+    for (int y = 0; y < dark.height; y += PatchCodeSearch::Step(dark.dpiY)) {
         for (int x = 0; x < dark.width; x++)
             line[static_cast<std::size_t>(x)] = IsBlack(dark.Row(y), x) != inverted;
         if (mirrored) std::ranges::reverse(line);

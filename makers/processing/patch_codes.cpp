@@ -1,4 +1,3 @@
-#include <algorithm>
 #include <vector>
 
 #include "imaging/patch_codes.h"
@@ -8,7 +7,7 @@
 void PatchcodeDetection::Process(Page& page) {
     constexpr int dark = 128;
     const Pixels& pixels = page.pixels;
-    const int step = std::max(1, pixels.DotsPerInch() / PatchCodeSearch::linesPerInch);
+    const int step = PatchCodeSearch::Step(pixels.DotsPerInch());
     std::vector<BYTE> levels(pixels.Width());
     std::vector<std::vector<BYTE>> columns((levels.size() + step - 1) / step);  // 1: dark
     for (int y = 0; y < pixels.Rows(); ++y) {

@@ -29,7 +29,7 @@ HipFormat FormatOf(const ImageHeader& header) {
 bool IsPicture(const ImageHeader& header) {
     const std::uint64_t bytes = std::uint64_t{header.Width} * header.Length * header.BitsPerPixel / 8;
     if (bytes == 0 || header.ImageLength == 0 || FormatOf(header) == HipNothing) return false;
-    constexpr int filledUp = 2;  // times the size, at worst
+    constexpr int filledUp = 8;  // times the size, at worst
     if (header.ImageLength > filledUp * bytes) throw error::ScannerFault;
     return true;
 }
