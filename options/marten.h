@@ -24,8 +24,7 @@ using InitmartenFunction = LONG(const MartenStart* start);  // 0 when it can't b
 // 88 bytes of actions, 144 of parameters; what can't be written is left out.
 using SetDataPointersFunction = LONG(void* control, void* parameters, void* unused);
 using ModeFunction = LONG(LONG mode);  // 0 to 15; answers the mode from now on
-// SwitchMode keeps the set-up of the mode before and gets that of the new one. ReadMode gets it alone, and SelectMode
-// neither.
+// SelectMode leaves the blocks alone, ReadMode gets the mode's own, and SwitchMode keeps those of the mode before, too.
 inline constexpr char switchMode[] = "SwitchMode", readMode[] = "ReadMode", selectMode[] = "SelectMode";
 using DlgIndexControlFunction = LONG();                // IDOK, IDCANCEL; -1 without blocks
 using IndexProfileFunction = LONG(CProfile* profile);  // SaveProfile, LoadProfile
