@@ -20,6 +20,7 @@
 #include "platform/system/ini.h"
 #include "platform/system/paths.h"
 #include "platform/system/registry.h"
+#include "platform/system/registry_store.h"
 #include "platform/system/testing/web_server.h"
 #include "platform/window/dialog.h"
 
@@ -501,6 +502,13 @@ TEST_F(PackageTest, AFullDiskChangesNothingUntilThereIsRoom) {
     EXPECT_EQ(Run(), "ERROR");
     EXPECT_THAT(boxes, ElementsAre(HasSubstr("Out of Disk Space")));
     EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
+    whenAsked = [] {
+        const ForAllUsers all(true);
+        WriteRegistryText(HKEY_LOCAL_MACHINE, "SOFTWARE\\Other", "Name", "of another program");
+    };
+    EXPECT_EQ(Run({{"ALLUSERS", "TRUE"}}), "ERROR");
+    const std::string shared = ReadWholeFile(SharedRegistryFile()).value_or("");
+    EXPECT_EQ(shared.find("of another program") != shared.npos, geteuid() == 0);
 
     button = IDRETRY;
     whenAsked = [&] { allow(limit.rlim_cur); };

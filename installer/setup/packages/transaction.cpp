@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <filesystem>
 
@@ -121,6 +122,49 @@ void RestoreFile(const std::string& place, bool wasThere) {
     }
 }
 
+struct SharedValue {
+    std::string key;
+    RegistryValue value;
+};
+
+// What `now` has for all users, and neither `before` nor this run has written there.
+void FindOthers(const RegistryKey& now, const RegistryKey& before, const std::vector<PackageRow>& rows,
+                const std::string& path, std::vector<SharedValue>& others) {
+    const RegistryKey* const old = before.FindKey(path);
+    for (const RegistryValue& value : now.values) {
+        const RegistryValue* const earlier = old ? old->FindValue(value.name) : nullptr;
+        const bool isOurs = std::ranges::any_of(rows, [&](const PackageRow& row) {
+            return row.kind == "value" && EqualNoCase(row[2], value.name) &&
+                   ToUpper(path).ends_with("\\" + ToUpper(row[1]));
+        });
+        if (!isOurs && !(earlier && *earlier == value)) others.push_back({path, value});
+    }
+    for (const RegistryKey& key : now.keys)
+        FindOthers(key, before, rows, path.empty() ? key.name : path + "\\" + key.name, others);
+}
+
+// What counts for all users is as before, but for what others have registered meanwhile.
+void RestoreSharedRegistry(const std::vector<PackageRow>& rows, bool wasThere) {
+    const std::string place = SharedRegistryFile();
+    const auto read = [](const std::string& file) {
+        const auto text = ReadWholeFile(file);
+        return text ? ParseRegistry(*text) : RegistryKey();
+    };
+    try {
+        RegistryKey before = read(place + oldMark);
+        std::vector<SharedValue> others;
+        FindOthers(read(place), before, rows, "", others);
+        if (others.empty()) return RestoreFile(place, wasThere);
+        for (const auto& [key, value] : others) before.MakeKey(key).SetValue(value);
+        WriteSafely(place + newMark, FormatRegistry(before), RightsOf(place));
+        Move(place + newMark, place, place);
+        RemoveFile(place + oldMark);
+    } catch (const std::runtime_error&) {  // somebody has damaged it, or there is no room
+        RemoveFile(place + newMark);
+        RestoreFile(place, wasThere);
+    }
+}
+
 void Undo() {
     const std::vector<PackageRow> rows = ReadJournal(UndoJournal());
     for (const PackageRow& row : rows) {  // first, for it makes room
@@ -129,7 +173,10 @@ void Undo() {
     for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
         if (row->kind == "value") RestoreValue(*row);
         if (row->kind == "newkey") DeleteEmptyKey((*row)[0], (*row)[1]);
-        if (row->kind == "file") RestoreFile((*row)[0], (*row)[1] == "old");
+        if (row->kind == "file") {
+            const bool isShared = (*row)[0] == SharedRegistryFile(), wasThere = (*row)[1] == "old";
+            isShared ? RestoreSharedRegistry(rows, wasThere) : RestoreFile((*row)[0], wasThere);
+        }
         if (row->kind == "newfolder") RemoveEmptyFolder(LinuxPath((*row)[0]));
     }
     RemoveFile(UndoJournal());
@@ -266,7 +313,7 @@ void Transaction::WriteJournal(const std::set<std::string, LessNoCase>& newFolde
     for (const Changes::Value& value : changes_.values) rows.push_back(ValueRow(value.place));
     for (const std::string& folder : changes_.leftFolders) rows.push_back({"leftfolder", {folder}});
     for (const RegistryPlace& key : changes_.leftKeys) rows.push_back({"leftkey", {key.root, key.key}});
-    // What counts for all users comes back as a whole, before this user's own values.
+    // What counts for all users comes back before this user's own values.
     const std::string shared = SharedRegistryFile();
     if (geteuid() == 0) rows.push_back({"file", {shared, IsThere(shared) ? "old" : "new"}});
     WriteSafely(UndoJournal() + newMark, WriteRows(rows));
