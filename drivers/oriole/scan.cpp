@@ -43,6 +43,8 @@ void OrioleDriverC::DevStartBatch() {
     source_ = Scan().IsFlatbed() ? Source::Glass : Scan().IsDuplex() ? Source::Duplex : Source::Feeder;
     device_.Select(source_);
     if (source_ != Source::Glass && !device_.GetStatus().HasPaper()) throw error::NoPage;
+    // A sheet that was left inside, when the cable was pulled say, would be turned and come before the new ones.
+    if (source_ == Source::Duplex) CatchError([&] { device_.EjectSheet(); });
 }
 
 void OrioleDriverC::DevStartWindow() {

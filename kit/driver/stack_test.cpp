@@ -194,13 +194,20 @@ TEST_F(Stack, EndsWhenTheApplicationHasHadEnough) {
             Refill(sheets);
             EXPECT_EQ(Fetch({.name = "", .ahead = ahead}), pages);
         }
-        // Behind a front, whose back is due.
+        // Behind a front, whose back is due, and in the middle of it.
         DeliveredPage page;
         Refill(sheets);
         EXPECT_TRUE(host->Scan(page)) << host->ErrorText(host->end);
         host->driver.Send(message::Flush);
         Refill(sheets);
         EXPECT_EQ(Fetch({.name = "", .ahead = ahead}), pages) << "stopped behind a page";
+
+        scanner->UnplugAfter(1000);
+        Refill(sheets);
+        EXPECT_FALSE(host->Scan(page));
+        scanner->PlugIn();
+        Refill(sheets);
+        EXPECT_EQ(Fetch({.name = "", .ahead = ahead}), pages) << "unplugged in a page";
     }
 }
 
