@@ -95,6 +95,7 @@ class CorvaneScanner : public Scanner {
         Window picture;
         bool fromFeeder = false;
         std::vector<SheetSide> sides;
+        bool isNegative = false;
         std::size_t lineBytes = 0;
         int lines = 0;         // of each side
         int longestSheet = 0;  // 1/1200 inch; 0: any

@@ -97,9 +97,9 @@ std::vector<std::uint8_t> CorvaneScanner::Photograph(const Sheet& sheet, SheetSi
     }
     if (bits == 24) {
         MixColours(data);
-        return ApartByColour(data);
+        data = ApartByColour(data);
     }
-    if (bits == 1 && model_.whiteIsOne) {
+    if ((bits == 1 && model_.whiteIsOne) != area_->isNegative) {
         for (std::uint8_t& byte : data) byte = static_cast<std::uint8_t>(~byte);
     }
     return data;

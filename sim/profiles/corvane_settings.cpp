@@ -62,7 +62,7 @@ void CorvaneScanner::SetWindow(Command& command) {
 }
 
 CorvaneScanner::Area CorvaneScanner::ReadWindow(const Fields& data) {
-    constexpr int fromFeeder = 0x80;
+    constexpr int fromFeeder = 0x80, reverse = 0x80;
     enum FeederMode { Front, Back, Duplex };
 
     Area area;
@@ -83,6 +83,7 @@ CorvaneScanner::Area CorvaneScanner::ReadWindow(const Fields& data) {
     window.width = static_cast<int>(data.Dword(22)) * model_.sizeUnits;
     window.length = static_cast<int>(data.Dword(26)) * model_.sizeUnits;
     ReadKind(data, window);
+    area.isNegative = data.Byte(37) & reverse;
     area.lineBytes = static_cast<std::size_t>(data.Word(53));
     area.lines = data.Word(55) / static_cast<int>(area.sides.size());
     area.longestSheet = data.Word(42);

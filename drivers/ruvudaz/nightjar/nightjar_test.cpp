@@ -186,6 +186,20 @@ TEST_F(Nightjar, WarmsUpAndFeedsDrawnSheetsWithoutAScanner) {
     EXPECT_GE(GetTickCount() - start, 1500u);
 }
 
+TEST_F(Nightjar, SwapsBlackAndWhite) {
+    constexpr int reversed = 1405;
+    Start("TK-28n");
+    for (const int source : {Flatbed, Front}) {
+        Choose(source, ImageKind::Lineart, "form");
+        host->Set(reversed, 1);
+        const auto pages = source == Flatbed ? ScanGlass() : host->ScanAll();
+        ASSERT_EQ(pages.size(), 1u) << host->ErrorText(host->end);
+        Bytes seen = Photograph(SheetSide::Front, ImageKind::Lineart);
+        std::ranges::transform(seen, seen.begin(), std::bit_not<std::uint8_t>());
+        EXPECT_TRUE(pages[0].data == seen);
+    }
+}
+
 TEST_F(Nightjar, HasAToneCurveForEachColour) {
     Start("TK-28n");
     Choose(Flatbed, ImageKind::Colour);
