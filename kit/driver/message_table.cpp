@@ -92,6 +92,7 @@ struct DriverMessages {
     static ResultWord Set(const Call& call) {
         if (SDKTagBaseC* tag = call.driver.FindTag(call.TagId())) {
             StoreOnBothSides(call, *tag, [&] { StoreValue(call, *tag); });
+            call.driver.OverruleScan(*tag);
         }
         const bool ownMatter = call.TagId() >= 1792 && call.TagId() <= 1898;
         return ownMatter ? 0 : PassOn(call);

@@ -351,7 +351,7 @@ namespace {
 template <typename Store>
 void StoreReported(SDKDriverBaseC& driver, int id, Store store) {
     SDKTagBaseC* tag = driver.FindTag(id);
-    if (tag && tag->AcceptsReportedValue()) store(*tag);
+    if (tag && tag->AcceptsReportedValue() && !driver.IsScanOverruled(*tag)) store(*tag);
 }
 
 }  // namespace

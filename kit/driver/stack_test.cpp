@@ -292,10 +292,14 @@ TEST_F(Stack, IsMirroredFromLeftToRightWhicheverEdgeGoesFirst) {
     }
 }
 
+int NumberIn(const std::string& line) {
+    return std::atoi(line.c_str() + line.find_first_of("0123456789"));
+}
+
 // No two sheets have one number, and the next program goes on where the last one ended. Some imprinters begin anew with each
 // stack, but for no other reason.
 TEST_F(Stack, HasCountingNumbers) {
-    constexpr int imprint = 1411, anewInEachStack = 5370;
+    constexpr int imprint = 1411, start = 1412, anewInEachStack = 5370;
     const bool alwaysBeginsAnew = driverName == "lapwing" || driverName == "kittiwake";
     const std::map<std::string, const char*> texts = {{"kestrel", "No %"}, {"wendrel", "No #"},
                                                       {"ostrel", "No %S"}, {"s755", "No %S"},
@@ -316,13 +320,30 @@ TEST_F(Stack, HasCountingNumbers) {
             Fetch({.name = "", .ahead = ahead});
             const std::vector<std::string> lines = scanner->Printed();
             ASSERT_EQ(lines.size(), before + 4) << ahead;
-            for (std::size_t i = before; i < lines.size(); ++i)
-                numbers.push_back(std::atoi(lines[i].c_str() + lines[i].find_first_of("0123456789")));
+            for (std::size_t i = before; i < lines.size(); ++i) numbers.push_back(NumberIn(lines[i]));
             if (next < 0 || alwaysBeginsAnew) next = numbers.front();
             for (int sheet = 0; sheet < 4; ++sheet) expected.push_back(next++);
         }
     }
     EXPECT_EQ(numbers, expected);
+
+    // A new number behind the first sheet counts from the next one on that hasn't been scanned yet.
+    for (const LONG ahead : {-1, 0}) {
+        const std::size_t before = scanner->Printed().size();
+        const LONG wanted = 700 + ahead;
+        host->ScanAhead(ahead);
+        Refill("cheque*3");
+        DeliveredPage page;
+        for (int side = 0; side < 2; ++side) ASSERT_TRUE(side ? host->ScanNext(page) : host->Scan(page));
+        host->Set(start, wanted);
+        while (host->ScanNext(page)) {
+        }
+        Refill("cheque");
+        Fetch({.name = ""});
+        const std::vector<std::string> lines = scanner->Printed();
+        ASSERT_EQ(lines.size(), before + 4) << ahead;
+        EXPECT_EQ(NumberIn(lines[before + (ahead ? 1 : 3)]), wanted);
+    }
 }
 
 }  // namespace

@@ -265,24 +265,40 @@ void SettingOwner::EndScanCopy() {
     hasScanCopy_.store(false, std::memory_order_release);
     for (SDKTagBaseC& tag : tags_) tag.EndScanCopy();
     HearFromScan();
+    const std::lock_guard alone(keptLock_);
+    keptBehindScan_.clear();
 }
 
 void SettingOwner::KeepBehindScan(SDKTagBaseC& tag, const std::string& value) {
     tag.SetValueText(value);
     const std::lock_guard alone(keptLock_);
-    keptBehindScan_[&tag] = value;
+    Kept& kept = keptBehindScan_[&tag];
+    if (!kept.isOverruled) kept.value = value;
 }
 
 void SettingOwner::HearFromScan() {
-    std::map<SDKTagBaseC*, std::string> values;
+    std::vector<std::pair<SDKTagBaseC*, std::string>> values;
     {
         const std::lock_guard alone(keptLock_);
-        values.swap(keptBehindScan_);
+        for (auto& [tag, kept] : keptBehindScan_)
+            if (const auto value = std::exchange(kept.value, std::nullopt)) values.emplace_back(tag, *value);
     }
     for (const auto& [tag, value] : values) {
         CatchError([&] { tag->SetValueText(value); });
         tag->KeepForAll();  // it isn't a change of the user's that Cancel could take back
     }
+}
+
+void SettingOwner::OverruleScan(SDKTagBaseC& tag) {
+    const std::lock_guard alone(keptLock_);
+    if (const auto kept = keptBehindScan_.find(&tag); kept != keptBehindScan_.end())
+        kept->second = {.value = std::nullopt, .isOverruled = true};
+}
+
+bool SettingOwner::IsScanOverruled(SDKTagBaseC& tag) {
+    const std::lock_guard alone(keptLock_);
+    const auto kept = keptBehindScan_.find(&tag);
+    return kept != keptBehindScan_.end() && kept->second.isOverruled;
 }
 
 bool SettingOwner::IsScanThread() const {

@@ -5,6 +5,7 @@
 #include <deque>
 #include <map>
 #include <mutex>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -112,6 +113,9 @@ class SettingOwner {
     void KeepBehindScan(SDKTagBaseC& tag, const std::string& value);
     // ... and from here on for the application, whose own word may follow.
     void HearFromScan();
+    // The application sets what the running scan goes on counting: its word holds from the next scan on.
+    void OverruleScan(SDKTagBaseC& tag);
+    bool IsScanOverruled(SDKTagBaseC& tag);
     bool IsScanThread() const;
     bool UsesScanCopy() const { return hasScanCopy_.load(std::memory_order_acquire) && IsScanThread(); }
 
@@ -154,7 +158,11 @@ class SettingOwner {
     ScannerList scannerList_;
     std::atomic<bool> hasScanCopy_ = false;
     std::mutex keptLock_;
-    std::map<SDKTagBaseC*, std::string> keptBehindScan_;
+    struct Kept {
+        std::optional<std::string> value;  // until the application has heard it
+        bool isOverruled = false;
+    };
+    std::map<SDKTagBaseC*, Kept> keptBehindScan_;  // since the scan began
 };
 
 // While one lives, its thread works for the driver's scan: settings are those that the scan started with.

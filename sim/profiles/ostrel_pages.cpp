@@ -206,7 +206,7 @@ void OstrelScanner::TakeImages(const Sheet& sheet) {
             drawn.data.clear();
         };
     }
-    ++counter_;
+    counter_ = (counter_ + 1) % 1'000'000'000;
     if (isFolded) runs_ = false;
 }
 

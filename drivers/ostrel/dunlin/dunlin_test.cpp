@@ -336,10 +336,12 @@ TEST_F(Dunlin, PrintsOnEachSheetAndCountsOn) {
     ExpectImprintsCountOn();
 
     host->Set(setting::ImprintText, "No %01S");
-    host->Set(setting::FirstNumber, 9);
-    PutPaper("letter*2");
-    EXPECT_THAT(host->ScanAll(), SizeIs(2)) << host->ErrorText(host->end);
-    EXPECT_EQ(Printed().back(), "No 10");
+    for (const auto& [first, last] : {std::pair(9, "No 10"), {999'999'999, "No 0"}}) {
+        host->Set(setting::FirstNumber, first);
+        PutPaper("letter*2");
+        EXPECT_THAT(host->ScanAll(), SizeIs(2)) << host->ErrorText(host->end);
+        EXPECT_EQ(Printed().back(), last);
+    }
 
     ExpectCantPrint("This line has more than forty letters in it.",
                     "exceeds maximum length of 40 characters");
