@@ -95,8 +95,7 @@ void FulmarDriverC::SetWindow() {
     width_ = bits_ == 1 ? (way_ + 7) / 8 * 8 : way_;
     lines_ = length * resolution_ / unitsPerInch;
     lineBytes_ = static_cast<std::size_t>(width_ * bits_ / 8);
-    if (width_ <= 0 || lines_ <= 0)
-        throw error::NoConfiguration;  // the scanner tells of no such way for paper
+    if (width_ <= 0 || lines_ <= 0) throw error::ScannerFault;  // it tells of no way for paper
 
     enum { FrontOnly, BackOnly, BothSides };
     engine::WindowData window;
