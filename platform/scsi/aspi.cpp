@@ -42,13 +42,13 @@ void Finish(AspiCommand& command, aspi::Status status) {
 // One scanner with the commands that wait for it. Its thread is never waited for, since a command may hang for good.
 class Channel {
   public:
-    static std::shared_ptr<Channel> Open(const std::shared_ptr<ScsiUnit>& device) {
-        const auto channel = std::make_shared<Channel>(device);
+    static std::shared_ptr<Channel> Open(const AttachedScanner& scanner) {
+        const auto channel = std::make_shared<Channel>(scanner);
         std::thread([channel] { channel->Run(); }).detach();
         return channel;
     }
 
-    explicit Channel(std::shared_ptr<ScsiUnit> device) : device_(std::move(device)) {}
+    explicit Channel(const AttachedScanner& scanner) : address_(scanner.address), device_(scanner.device) {}
 
     // The scanner is gone. What still waits for it ends.
     void Close() {
@@ -59,9 +59,11 @@ class Channel {
         changed_.notify_one();
     }
 
-    bool Serves(const std::shared_ptr<ScsiUnit>& device) const { return device_ == device; }
-    std::size_t MostAtOnce() const { return device_->MostAtOnce(); }
-    bool HasLostIt() const { return hasLostIt_; }  // it has gone, or has come back as another device
+    std::shared_ptr<ScsiUnit> Device() const {
+        const std::lock_guard lock(lock_);
+        return device_;
+    }
+    bool HasLostIt() const { return hasLostIt_; }
 
     void Add(AspiCommand& command) {
         const std::lock_guard lock(lock_);
@@ -100,11 +102,23 @@ class Channel {
                 .timeout = timeout_,
                 .stop = runningStop_.get_token()};
             lock.unlock();
-            const ScsiResult result = device_->Execute(command);
-            hasLostIt_ = result.adapterStatus == aspi::SelectionTimeout;
+            const ScsiResult result = Execute(command);
             lock.lock();
             End(*std::exchange(running_, nullptr), result);
         }
+    }
+
+    ScsiResult Execute(const ScsiCommand& command) {
+        const auto device = Device();
+        ScsiResult result = device->Execute(command);
+        const bool isLost = result.adapterStatus == aspi::SelectionTimeout;
+        if (auto replacement = isLost && !result.aborted ? FindReplacement(address_, device) : nullptr) {
+            result = replacement->Execute(command);
+            const std::lock_guard lock(lock_);
+            device_ = std::move(replacement);
+        }
+        hasLostIt_ = result.adapterStatus == aspi::SelectionTimeout;
+        return result;
     }
 
     static void End(AspiCommand& command, const ScsiResult& result) {
@@ -119,8 +133,9 @@ class Channel {
         Finish(command, result.aborted ? aspi::Aborted : good ? aspi::Done : aspi::Failed);
     }
 
-    const std::shared_ptr<ScsiUnit> device_;
-    std::mutex lock_;
+    const ScannerAddress address_;
+    mutable std::mutex lock_;
+    std::shared_ptr<ScsiUnit> device_;
     std::condition_variable changed_;
     bool isClosed_ = false;
     std::atomic<bool> hasLostIt_ = false;
@@ -174,9 +189,8 @@ class Bus {
         for (const AttachedScanner& scanner : ListScanners()) {
             if (scanner.bus != ScannerBus::Scsi) continue;
             const auto known = channels_.find(scanner.address);
-            const bool isKnown = known != channels_.end() && known->second->Serves(scanner.device);
-            found[scanner.address] =
-                isKnown ? channels_.extract(known).mapped() : Channel::Open(scanner.device);
+            const bool isKnown = known != channels_.end() && known->second->Device() == scanner.device;
+            found[scanner.address] = isKnown ? channels_.extract(known).mapped() : Channel::Open(scanner);
         }
         for (const auto& [address, channel] : channels_) channel->Close();
         channels_ = std::move(found);
@@ -217,7 +231,7 @@ aspi::Status Inquire(AspiAdapterInquiry& inquiry) {
     std::memcpy(inquiry.manager, "ASPI for Linux  ", sizeof inquiry.manager);
     std::memcpy(inquiry.identifier, "SCSI scanners   ", sizeof inquiry.identifier);
     std::size_t pages = maxPages;  // what all its scanners can do
-    for (const auto& channel : channels) pages = std::min(pages, channel->MostAtOnce() / pageSize);
+    for (const auto& channel : channels) pages = std::min(pages, channel->Device()->MostAtOnce() / pageSize);
     PutLittleEndian(inquiry.maxTransfer, static_cast<DWORD>(pages) * pageSize);
     PutLittleEndian(inquiry.maxPages, static_cast<DWORD>(pages) + 1);
     return aspi::Done;

@@ -86,6 +86,9 @@ TEST(KernelScanners, AnswerAgainOnceTheyArePluggedIn) {
     EXPECT_EQ(Inquiry(adapter).Run(), 0xFF);
     scanner->PlugIn();  // as another device file
     EXPECT_EQ(Inquiry(adapter).Product(), "CABLE");
+    scanner->Unplug();
+    scanner->PlugIn();
+    EXPECT_EQ(Inquiry(adapter).Product(), "CABLE") << "nobody has noticed";
 }
 
 TEST(KernelScanners, LetGoOfCommandsThatAreGivenUp) {

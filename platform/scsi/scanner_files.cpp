@@ -59,16 +59,11 @@ class ScannerFile final : public StoppableDevice {
         return {ERROR_SUCCESS, static_cast<DWORD>(result.transferred)};
     }
 
-    // One that was unplugged is back as another device at its place.
     bool FindAgain() {
-        const std::vector<AttachedScanner> scanners = ListScanners();
-        const auto isBack = [&](const AttachedScanner& scanner) {
-            return scanner.bus == ScannerBus::Scsi && scanner.address == scanner_.address &&
-                   scanner.device != scanner_.device;
-        };
-        const auto found = std::ranges::find_if(scanners, isBack);
-        if (scanner_.bus != ScannerBus::Scsi || found == scanners.end()) return false;
-        scanner_ = *found;
+        if (scanner_.bus != ScannerBus::Scsi) return false;
+        auto device = FindReplacement(scanner_.address, scanner_.device);
+        if (!device) return false;
+        scanner_.device = std::move(device);
         hold_ = scanner_.device->Hold();
         return true;
     }

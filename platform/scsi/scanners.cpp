@@ -128,3 +128,11 @@ std::vector<AttachedScanner> ListScanners() {
     state.attached = Look(state.attached);
     return state.attached;
 }
+
+std::shared_ptr<ScsiUnit> FindReplacement(const ScannerAddress& address,
+                                          const std::shared_ptr<ScsiUnit>& lost) {
+    for (const AttachedScanner& scanner : ListScanners())
+        if (scanner.bus == ScannerBus::Scsi && scanner.address == address && scanner.device != lost)
+            return scanner.device;
+    return nullptr;
+}

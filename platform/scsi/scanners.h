@@ -43,6 +43,10 @@ struct AttachedScanner {
 // Who is there now. Those that stay keep their device and their address while others come and go.
 std::vector<AttachedScanner> ListScanners();
 
+// One on a SCSI bus that was unplugged and is back: another device at the same place. Null: it isn't.
+std::shared_ptr<ScsiUnit> FindReplacement(const ScannerAddress& address,
+                                          const std::shared_ptr<ScsiUnit>& lost);
+
 // What the simulator's module (simscan.dll) exports under this name: the device of a section of scanners.ini, which has the
 // scanner's name.
 inline constexpr char simulatorModule[] = "simscan.dll";
