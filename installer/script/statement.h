@@ -18,8 +18,9 @@
 //         return rows;
 //     }
 //
-// Whoever writes scripts finds it in statements/README.md, which a test makes of the rows. The function that gives the rows goes into statements/vocabulary.cpp. Around each statement the interpreter switches
-// the registry view and the folder redirection as the script's 64-bit mode wants them, and back.
+// The function that gives the rows stands in statements/vocabulary.cpp. Around each statement the interpreter switches the
+// registry view and the folder redirection as the script's 64-bit mode wants them, and back. Whoever writes scripts finds
+// it in statements/README.md, which a test makes of the rows.
 //
 // A statement that changes the computer says so with Tell. One that can't do what it should calls Fail and
 // returns, or throws a StatementError: LASTERROR and the log tell it, and the script goes on. A ScriptError

@@ -120,9 +120,6 @@ constexpr bool SUCCEEDED(HRESULT result) {
 constexpr bool FAILED(HRESULT result) {
     return result < 0;
 }
-constexpr DWORD HRESULT_CODE(HRESULT result) {
-    return static_cast<DWORD>(result) & 0xFFFF;
-}
 constexpr DWORD HRESULT_FACILITY(HRESULT result) {
     return static_cast<DWORD>(result) >> 16 & 0x1FFF;
 }

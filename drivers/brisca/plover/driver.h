@@ -3,7 +3,7 @@
 //
 //     device_open.cpp  finding out who the scanner is, and keeping others away from it
 //     scan.cpp         sheet by sheet
-//     scan_mode.cpp    what the scanner is told before
+//     window.cpp       what the scanner is told before
 //     cheque.cpp       its line, and the pocket for it; imprinter.cpp what is printed on it
 //     imaging/         what the host does with the pages
 //     settings*.cpp, dialogs*.cpp
@@ -146,7 +146,7 @@ class PloverDriverC final : public BriscaDriverC {
     void OnSheetFed() override;
     bool BacksComeFirst();
 
-    // scan_mode.cpp
+    // window.cpp
     int GetResolution();
     Area GetScannedArea();
     Area GetBothAreas();

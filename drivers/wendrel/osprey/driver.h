@@ -2,7 +2,7 @@
 // and white. The rest is done with the pages behind the scan: colour pages stay in colour and the others become black
 // and white, blank sheets are left out, both sides become one page.
 //
-//     start.cpp             folder, libraries, what the scanner can do
+//     device_open.cpp       folder, libraries, what the scanner can do
 //     scan_start.cpp        once a batch: do the settings fit together, and what is to become of the pages?
 //     window.cpp, tone.cpp  the pictures of a sheet, and parts with a brightness of their own
 //     read_image.cpp        their data, one after the other
@@ -112,7 +112,7 @@ class OspreyDriverC final : public WendrelDriverC {
     void UsePreset(int number);   // 0: none
     void ShowPreset(int number);  // whose settings these are
 
-    // ---- Life (start.cpp)
+    // ---- Life (device_open.cpp)
 
     void OnStart() override;
     void OnClose() override;
@@ -141,7 +141,7 @@ class OspreyDriverC final : public WendrelDriverC {
     using Levels = std::array<std::uint8_t, 256>;
 
   private:
-    // start.cpp
+    // device_open.cpp
     void OnScannerFound() override;
     void TellWarnings() override {}  // each batch does
     void ReadScannerVersions();
