@@ -102,6 +102,10 @@ void SDKListControlsFunc(SDKDriverBaseC& driver, std::vector<ControlState>& cont
     CatchError([&] { controls = ListControls(driver); });
 }
 
+void SDKFindControlFaultsFunc(SDKDriverBaseC& driver, std::vector<std::string>& faults) {
+    CatchError([&] { faults = FindControlFaults(driver); });
+}
+
 void SDKListSettingsFunc(SDKDriverBaseC& driver, std::map<std::string, std::string>& settings,
                          bool onlyKept) {
     CatchError([&] { settings = ListSettings(driver, onlyKept); });

@@ -23,13 +23,15 @@ void SDKFindFaultsFunc(SDKDriverBaseC& driver, std::vector<std::string>& faults)
 void SDKListChoicesFunc(SDKDriverBaseC& driver, std::vector<std::string>& texts);
 // Its dialogs in use (dialogs/control_states.h), for check_driver.
 void SDKListControlsFunc(SDKDriverBaseC& driver, std::vector<ControlState>& controls);
+void SDKFindControlFaultsFunc(SDKDriverBaseC& driver, std::vector<std::string>& faults);
 void SDKListSettingsFunc(SDKDriverBaseC& driver, std::map<std::string, std::string>& settings, bool onlyKept);
 
-#define KIT_EXPORTS                                                           \
-    {"QelMain", 1, ExportedFunction(&QelMain)}, DIALOG_EXPORTS,               \
-        {"SDKFindFaultsFunc", 0, ExportedFunction(&SDKFindFaultsFunc)},       \
-        {"SDKListChoicesFunc", 0, ExportedFunction(&SDKListChoicesFunc)},     \
-        {"SDKListControlsFunc", 0, ExportedFunction(&SDKListControlsFunc)},   \
-        {"SDKListSettingsFunc", 0, ExportedFunction(&SDKListSettingsFunc)}, { \
-        "SDKUpdatePreviewFunc", 0, ExportedFunction(&SDKUpdatePreviewFunc)    \
+#define KIT_EXPORTS                                                                   \
+    {"QelMain", 1, ExportedFunction(&QelMain)}, DIALOG_EXPORTS,                       \
+        {"SDKFindFaultsFunc", 0, ExportedFunction(&SDKFindFaultsFunc)},               \
+        {"SDKListChoicesFunc", 0, ExportedFunction(&SDKListChoicesFunc)},             \
+        {"SDKListControlsFunc", 0, ExportedFunction(&SDKListControlsFunc)},           \
+        {"SDKFindControlFaultsFunc", 0, ExportedFunction(&SDKFindControlFaultsFunc)}, \
+        {"SDKListSettingsFunc", 0, ExportedFunction(&SDKListSettingsFunc)}, {         \
+        "SDKUpdatePreviewFunc", 0, ExportedFunction(&SDKUpdatePreviewFunc)            \
     }

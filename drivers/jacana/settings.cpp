@@ -230,7 +230,7 @@ std::span<const Setting> JacanaSettings() {
         {.name = "SectionsSide", .choice = List({0, 1}), .readOnly = Never, .saved = false, .fetch = FetchSide, .store = StoreSide,
          .viewOf = {"Window"}, .texts = {{0, "Front"}, {1, "Back"}}},
         {.name = "ShowDiagWait", .choice = One(1), .visible = Not<IsOn<"ShowDiagDone">>},
-        {.name = "ShowDiagDone", .choice = List({0, 1}), .visible = IsOn<"ShowDiagDone">, .readOnly = Never},
+        {.name = "ShowDiagDone", .choice = List({0, 1}), .visible = IsOn<"ShowDiagDone">, .readOnly = Never, .saved = false},
         {.name = "AreaValid", .isSilent = true},
 
         // ---- Page

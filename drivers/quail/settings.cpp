@@ -81,8 +81,8 @@ std::span<const Setting> QuailSettings() {
          .visible = OffersArea},
         {.id = 1110, .name = "AutoDeskew", .choice = List({0, 1}, 1)},
         // Dialogs show percentages.
-        {.name = "UIBrightness", .choice = Range(0, 100, 1, 50)},
-        {.name = "UIContrast", .choice = Range(0, 100, 1, 50), .fallback = 50, .enabled = IsOn<"UIMode">},
+        {.name = "UIBrightness", .choice = Range(0, 100, 1, 50), .saved = false},
+        {.name = "UIContrast", .choice = Range(0, 100, 1, 50), .fallback = 50, .enabled = IsOn<"UIMode">, .saved = false},
         {.name = "BMPLogo", .choice = One(1)},
     };
     // clang-format on

@@ -52,6 +52,11 @@ class SDKPushDlgC final : public ActionButton {
     }
     bool CanChange() override { return !action_.empty() && (!tag_ || IsUsable()); }
 
+    std::string FindFault() const override {
+        if (action_.empty() || FindDialog(ThisModule(), DialogVariant(driver_, action_).c_str())) return "";
+        return "\"" + label_ + "\" opens " + action_ + ", which the driver's resource script doesn't have";
+    }
+
     void Activate() override {
         SetFocus(inner_);
         driver_.RunInnerDialog(window_, action_);
@@ -103,6 +108,10 @@ class SDKPushFuncC final : public ActionButton {
         SendMessage(inner_, BM_SETIMAGE, IMAGE_BITMAP, picture_);
     }
     bool CanChange() override { return function_ && ActionButton::CanChange(); }
+    std::string FindFault() const override {
+        if (function_) return "";
+        return "\"" + label_ + "\" calls " + action_ + ", which the driver's moduleExports don't have";
+    }
 
     void Activate() override {
         SetFocus(inner_);

@@ -96,6 +96,12 @@ LRESULT SDKCustCtrlC::OnInnerMessage(UINT message, WPARAM wParam, LPARAM lParam)
 
 // ---- Its setting
 
+std::string SDKCustCtrlC::FindFault() const {
+    if (!tag_ || tag_->SaysWhatIsKept() || tag_->GetChoice().GetCount() == 1) return "";
+    return tag_->GetName() + std::string(": its row doesn't say whether it is .saved, in ") +
+           (tag_->GetOrder() ? tag_->GetOrder() : "the driver's table");
+}
+
 void SDKCustCtrlC::Update() {
     const bool visible = !tag_ || tag_->IsVisible();
     if (tag_ && visible) ShowValue();

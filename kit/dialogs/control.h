@@ -47,6 +47,9 @@ class SDKCustCtrlC : public BoundControl {
     // Stores what was typed. False: it can't be stored, and the user knows why.
     virtual bool Commit() { return true; }
 
+    // For check_driver: what its text or its setting's row lacks, though the dialog opens. "": nothing.
+    virtual std::string FindFault() const;
+
     bool Owns(HWND window) const { return window == window_ || IsChild(window_, window); }
     HWND Window() const { return window_; }
     const ControlText& Text() const { return text_; }

@@ -1,5 +1,7 @@
 #include "kit/dialogs/control_states.h"
 
+#include <algorithm>
+
 #include "kit/dialogs/choice_items.h"
 #include "kit/dialogs/control.h"
 
@@ -28,6 +30,16 @@ std::vector<ControlState> ListControls(SDKDriverBaseC& driver) {
         controls.push_back(std::move(state));
     }
     return controls;
+}
+
+std::vector<std::string> FindControlFaults(SDKDriverBaseC& driver) {
+    std::vector<std::string> faults;
+    for (BoundControl* bound : driver.GetControls())
+        if (const auto* control = dynamic_cast<SDKCustCtrlC*>(bound))
+            if (const std::string fault = control->FindFault();
+                !fault.empty() && std::ranges::find(faults, fault) == faults.end())
+                faults.push_back(fault);
+    return faults;
 }
 
 std::map<std::string, std::string> ListSettings(SDKDriverBaseC& driver, bool onlyKept) {

@@ -18,6 +18,7 @@ struct ControlState {
     bool isKept = false;  // or it is for this dialog alone: which side is shown
 };
 std::vector<ControlState> ListControls(SDKDriverBaseC& driver);
+std::vector<std::string> FindControlFaults(SDKDriverBaseC& driver);  // in the dialog that is open
 
 // Values by names, one for each value of the key settings. Those that aren't kept tell what the scanner does, or are for
 // dialogs alone.

@@ -97,6 +97,11 @@ bool SDKTagBaseC::IsKept() {
     return OnTagsInView([&](SDKTagBaseC& tag) { isKept |= tag.IsKept(); }) ? isKept : IsSaved();
 }
 
+bool SDKTagBaseC::SaysWhatIsKept() const {
+    return row_.saved || row_.id || row_.isSilent || row_.fetch || row_.store || row_.afterStore ||
+           row_.viewOf.size() > 0;
+}
+
 bool SDKTagBaseC::IsReadOnly() {
     if (row_.readOnly) return Holds(row_.readOnly, false);
     if (IsKeyedBy(windowName)) return false;

@@ -180,7 +180,8 @@ class SDKTagBaseC {
     bool HasValues() const { return row_.choice || row_.fetch; }  // some row says what it can be
 
     bool IsSaved();
-    bool IsKept();  // ... or others are in its place
+    bool IsKept();                // ... or others are in its place
+    bool SaysWhatIsKept() const;  // its row does: whether it is saved, or what else becomes of its value
     bool AcceptsReportedValue() const { return row_.reported.value_or(true); }
     bool IsEnabled() { return Holds(row_.enabled, true); }
     bool IsVisible() { return Holds(row_.visible, true); }

@@ -59,12 +59,14 @@ struct KitExports {
         : showDialog(FindExport<ShowDialog>(module, "SDKShowDialogFunc")),
           findFaults(FindExport<FindFaults>(module, "SDKFindFaultsFunc")),
           listChoices(FindExport<ListChoices>(module, "SDKListChoicesFunc")),
+          findControlFaults(FindExport<FindFaults>(module, "SDKFindControlFaultsFunc")),
           listControls(FindExport<ListControls>(module, "SDKListControlsFunc")),
           listSettings(FindExport<ListSettings>(module, "SDKListSettingsFunc")) {}
 
     ShowDialog* showDialog;
     FindFaults* findFaults;
     ListChoices* listChoices;
+    FindFaults* findControlFaults;
     ListControls* listControls;
     ListSettings* listSettings;
 };
@@ -125,7 +127,9 @@ class OpenModel {
         user.onDialog([&](HWND window) {
             isThere = true;
             faults = CheckPages(window, PicturePath(dialog), [this](HWND page) {
-                std::vector<std::string> faults = FindDialogFaults(page);
+                std::vector<std::string> faults;
+                if (kit_.findControlFaults) kit_.findControlFaults(Driver(), faults);
+                std::ranges::move(FindDialogFaults(page), std::back_inserter(faults));
                 std::ranges::move(translations_.FindForeign(TextsOf(page)), std::back_inserter(faults));
                 return faults;
             });

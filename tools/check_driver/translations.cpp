@@ -68,7 +68,7 @@ std::vector<std::string> Translations::Tell(const std::vector<std::string>& text
     std::vector<std::string> faults;
     for (const std::string& text : texts)
         if (file_ && HasWord(text) && isMissing(text) && told_.insert(text).second)
-            faults.push_back('"' + text + "\" isn't translated");
+            faults.push_back('"' + text + "\" isn't translated: a texts.loc lacks it");
     if (isFinished_) return faults;
     for (const std::string& fault : faults) std::puts(fault.c_str());
     return {};

@@ -186,7 +186,7 @@ std::span<const Setting> DunlinFeedingSettings() {
 
         {.name = "ColorCalibrate", .choice = One(1), .enabled = Not<hasWhiteBackground>},
         {.name = "UDDSCalibrate", .choice = One(1)},
-        {.name = "CalMode", .choice = Calibrations,
+        {.name = "CalMode", .choice = Calibrations, .saved = false,
          .texts = {{0, "<<Select mode>>"}, {1, "Image Chain"}, {2, "UDDS"}}},
         {.name = "CalModeMsg", .type = TypeAscii, .choice = AnyText(""),
          .fallback = "Calibration mode has not been selected.", .enabled = IsOn<"CalMode">,

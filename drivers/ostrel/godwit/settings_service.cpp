@@ -65,7 +65,7 @@ std::span<const Setting> GodwitServiceSettings() {
         {.name = "EndorserString3", .type = TypeAscii, .choice = AnyText("")},
 
         {.name = "ColorCalibrate", .choice = Any(0), .enabled = Not<Has<&OstrelFeatures::hasWhiteBackground>>},
-        {.name = "CalMode", .choice = Calibrations,
+        {.name = "CalMode", .choice = Calibrations, .saved = false,
          .texts = {{0, "<<Select mode>>"}, {1, "Image Chain"}, {2, "UDDS"}}},
         {.name = "CalSource", .choice = SheetPlaces, .enabled = IsOn<"CalMode">,
          .texts = {{NoSheet, "<<Select component>>"}, {InFeeder, "ADF"}, {OnFlatbed, "Flatbed"}}},
