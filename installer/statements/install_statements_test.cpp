@@ -83,7 +83,7 @@ TEST(InstallStatements, EveryStatementRunsSilentlyInOneScript) {
         EXPECT_TRUE(row && line.parameters.size() <= row->parameters.size()) << line.name;
         headers.emplace_back("HEADER" + std::to_string(headers.size()), std::to_string(headers.size()));
     }
-    EXPECT_THAT(unused, IsEmpty());
+    EXPECT_THAT(unused, IsEmpty()) << "testing/every_statement.txt, beside this test, uses none of them.";
     const HWND window = CreateWindowEx(0, "STATIC", "Altes Fenster", 0, 0, 0, 10, 10, 0, 0, 0, nullptr);
 
     for (const auto& [ending, exitCode] :
