@@ -80,7 +80,8 @@ TEST(InstallStatements, EveryStatementRunsSilentlyInOneScript) {
     for (const Line& line : script) {
         unused.erase(line.name);
         const Statement* const row = FindStatement(line.name);
-        EXPECT_TRUE(row && line.parameters.size() <= row->parameters.size()) << line.name;
+        ASSERT_TRUE(row && line.parameters.size() <= row->parameters.size()) << line.name;
+        EXPECT_TRUE(row->run || row->flow != Flow::None) << line.name << ": its row has no .run";
         headers.emplace_back("HEADER" + std::to_string(headers.size()), std::to_string(headers.size()));
     }
     EXPECT_THAT(unused, IsEmpty()) << "testing/every_statement.txt, beside this test, uses none of them.";
