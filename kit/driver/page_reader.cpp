@@ -376,7 +376,7 @@ void PageReader::Count(const SDKMsgTagLongC& message) {
 // Its sheet went through the scanner, though nobody reads the page.
 void PageReader::CountUnread(const SDKMsgTagLongC& message) {
     Count(message);
-    if (message.tag == tag::ScannedPages || message.tag == tag::FedSheets) Store(message);
+    if (IsSheetCount(message)) Store(message);
 }
 
 ResultWord PageReader::Apply(const SDKMsgTagRatC& message) {

@@ -115,6 +115,13 @@ inline bool EndsScan(const SDKMsgC& message) {
            (message.GetType() == SDK_MSG_ERROR && !EndsPage(message));
 }
 
+// What the scanner has done so far: that holds, whatever becomes of the pages.
+inline bool IsSheetCount(const SDKMsgC& message) {
+    if (message.GetType() != SDK_MSG_TAG_LONG) return false;
+    const int number = static_cast<const SDKMsgTagLongC&>(message).tag;
+    return number == tag::ScannedPages || number == tag::FedSheets;
+}
+
 // Bytes of a page. Several messages may share one buffer, so a large read is cut up without copying.
 class SDKMsgDataC : public SDKMsgC {
   public:

@@ -104,7 +104,8 @@ void ScanThread::Run(int sides, ScanMode mode) {
     work_->running = false;
 }
 
-// A stage that fails takes the scan's end upon itself: it stops the scanner and throws away what still comes.
+// A stage that fails takes the scan's end upon itself: it stops the scanner and throws away what still comes, but for the
+// sheets' counts.
 void ScanThread::RunStage(Stage& stage, SDKQueueC& input) {
     const ScanThreadMark asScanThread(driver_);
     const int code = CatchError([&] { stage.work->Run(input, stage.output); });
@@ -113,7 +114,9 @@ void ScanThread::RunStage(Stage& stage, SDKQueueC& input) {
     Cancel();
     while (!input.HasEnded()) {
         const bool isLost = CatchError([&] {
-            if (EndsPage(*input.Get())) ReleaseWindow();
+            SDKMsgPtr message = input.Get();
+            if (EndsPage(*message)) ReleaseWindow();
+            if (IsSheetCount(*message)) stage.output.Put(std::move(message));
         });
         if (isLost) work_->pages.Release();  // it may have been a page's end, which the scanner waits for
     }

@@ -1,6 +1,6 @@
 #include "kit/scan/scan_thread.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <random>
 #include <thread>
@@ -65,6 +65,9 @@ class FeederC : public SDKDriverBaseC {
         data = std::move(piece);
         throw error::EndOfData;
     }
+    void DevEndWindow() override {
+        if (countsSheets) PutTag(tag::FedSheets, sheet_);
+    }
     void DevEndBatch() override { ++batches; }
     void AddStages(PageStages& stages) override {
         if (makeStage) stages.push_back(makeStage());
@@ -81,7 +84,10 @@ class FeederC : public SDKDriverBaseC {
                     break;
                 case SDK_MSG_TAG_LONG: {
                     const auto& tag = static_cast<SDKMsgTagLongC&>(*message);
-                    seen += (tag.tag == tag::Window ? "w" : "separator") + std::to_string(tag.value) + " ";
+                    const char* const name = tag.tag == tag::Window      ? "w"
+                                             : tag.tag == tag::FedSheets ? "fed"
+                                                                         : "separator";
+                    seen += name + std::to_string(tag.value) + " ";
                     break;
                 }
                 case SDK_MSG_WINDOW_DONE: Scan().ReleaseWindow(); break;
@@ -115,7 +121,9 @@ class FeederC : public SDKDriverBaseC {
     int jam = -1;
     int endless = -1;
     int batches = 0;
+    bool countsSheets = false;
     std::unique_ptr<PageStage> (*makeStage)() = nullptr;
+    int FedSheets() const { return sheet_; }
 
   private:
     int sheets_;
@@ -373,6 +381,11 @@ TEST(ScanThread, PagesPassStagesAndAFailingStageSaysSo) {
     FeederC driver(1000, 3);
     driver.makeStage = [] { return std::unique_ptr<PageStage>(std::make_unique<Double>()); };
     EXPECT_EQ(driver.ScanAll(), "w0 0 w0 2 w0 -4614 ");
+    FeederC counter(1000, 3);
+    counter.makeStage = driver.makeStage;
+    counter.countsSheets = true;
+    const std::string seen = counter.ScanAll();
+    EXPECT_THAT(seen, testing::EndsWith("fed" + std::to_string(counter.FedSheets()) + " -4614 "));
     driver.makeStage = nullptr;
     EXPECT_TRUE(driver.ScanAll(1).ends_with(" end")) << "the next scan works";
 }
