@@ -182,7 +182,8 @@ void NightjarDriverC::DevReadNext(SDKMsgPtr& data) {
 
 // Whole lines. A sheet that ends early has no more.
 SDKMsgPtr NightjarDriverC::ReadBlock(Side side) {
-    const std::size_t length = std::min(longestRead / lineBytes_ * lineBytes_, left_[side]);
+    const std::size_t atOnce = std::min(longestRead, device_.GetMaxTransferLength());
+    const std::size_t length = std::min(atOnce / lineBytes_ * lineBytes_, left_[side]);
     SDKMsgPtr data;
     try {
         ReadPiece(device_, engine::ReadCDB(engine::Read::Image, length), length, data);
