@@ -16,7 +16,7 @@ class TableCheck {
         FindMissingRows();
         ForTags([this](SDKTagBaseC& tag) { CheckRow(tag); });
         CheckSavedValues();
-        CheckChosenValues();
+        for (const TagLong window : {0, 1}) CheckChosenValues(window);
         return std::move(faults_);
     }
 
@@ -91,22 +91,40 @@ class TableCheck {
                 faults_.push_back(key + ": is saved as " + before->second + " and loaded as " + value);
     }
 
-    // What the user has chosen comes back as well.
-    void CheckChosenValues() {
-        ForTags([](SDKTagBaseC& tag) {
-            if (tag.IsSaved() && !tag.GetChoice().IsAny()) tag.SetValueText(tag.GetChoiceText(RangeMaximum));
+    // What the user has chosen comes back as well, for both sides or for the front alone.
+    void CheckChosenValues(TagLong window) {
+        SelectWindow(window);
+        ForTags([=](SDKTagBaseC& tag) {
+            const bool isMeant = tag.IsSaved() && (window == 0 || tag.IsKeyedBy("Window"));
+            if (isMeant && !tag.GetChoice().IsAny()) tag.SetValueText(tag.GetChoiceText(RangeMaximum));
         });
-        std::vector<std::pair<SDKTagBaseC*, std::string>> chosen;
-        ForTags([&](SDKTagBaseC& tag) {
-            if (tag.IsSaved()) chosen.emplace_back(&tag, tag.GetValueText());
-        });
+        const auto chosen = ListSavedValues();
         const File saved = Save();
         driver_.ResetTags(0);
         Load(saved);
-        for (const auto& [tag, text] : chosen)
-            if (const std::string loaded = tag->GetValueText(); loaded != text)
-                Complain(*tag, text + " comes back from a file as " + loaded);
+        const auto loaded = ListSavedValues();
+        for (std::size_t i = 0; i < chosen.size(); ++i)
+            if (const auto& [tag, text] = chosen[i]; text != loaded[i].second)
+                Complain(*tag, text + " comes back from a file as " + loaded[i].second);
         driver_.ResetTags(0);
+    }
+
+    std::vector<std::pair<SDKTagBaseC*, std::string>> ListSavedValues() {  // of both sides
+        std::vector<std::pair<SDKTagBaseC*, std::string>> values;
+        for (const TagLong side : {-1, 1}) {
+            SelectWindow(side);
+            for (SDKTagBaseC& tag : driver_.Tags()) {
+                values.emplace_back(&tag, "");
+                CatchError([&] {
+                    if (tag.IsSaved()) values.back().second = tag.GetValueText();
+                });
+            }
+        }
+        return values;
+    }
+
+    void SelectWindow(TagLong window) {
+        if (SDKTagBaseC* tag = driver_.FindTagByName("Window")) tag->SetLong(0, window);
     }
 
     SettingOwner& driver_;
