@@ -1,17 +1,19 @@
 // The road of an A4 page, 300 dpi in 24-bit colour, beside a plain copy of the same bytes.
 //
-// "copies" is what a page costs, counted in plain copies: at most 4 from the scanner to the application. Each repair step
-// is one more pass over the bytes: about one copy more than "nothing", and up to two where it works pixels out. It is the
-// work of all threads together, on one processor, so that the figure doesn't depend on how fast this machine wakes
-// threads, nor on what else it does.
+// "copies" is what a page costs, counted in plain copies: 2 from the scanner to the application, its own into the driver's
+// memory and the one into the application's, and 0.2 for changing threads. Each repair step is one more pass over the bytes:
+// about one copy more than "nothing", and up to two where it works pixels out. It is the work of all threads together, on
+// one processor, so that the figure doesn't depend on how fast this machine wakes threads, nor on what else it does.
 //
-// "waiting" is the memory that pages take while the application lets them wait, however many follow: at most "limit".
+// "waiting" is the memory that comes on top while the application lets pages wait, however many follow: at most "limit".
 #include <benchmark/benchmark.h>
-#include <malloc.h>
 #include <sched.h>
+#include <unistd.h>
 
 #include <cstring>
 #include <ctime>
+#include <fstream>
+#include <limits>
 
 #include "kit/scan/page_repair.h"
 #include "platform/system/ini.h"
@@ -39,8 +41,9 @@ double WorkOf(auto work) {
     return static_cast<double>(std::clock() - start);
 }
 
+constexpr int times = 20;  // a page that is read ahead hardly counts among them
+
 double CopyWork() {
-    constexpr int times = 100;
     const std::vector<BYTE> scanned(pageSize, 0x5A);
     std::vector<BYTE> page(pageSize, 1);
     return WorkOf([&] {
@@ -54,10 +57,16 @@ double CopyWork() {
 
 void Measure(benchmark::State& state, auto work) {
     work();  // what is made only once
-    const double all = WorkOf([&] {
-        for (auto _ : state) work();
-    });
-    state.counters["copies"] = all / static_cast<double>(state.iterations()) / CopyWork();
+    double best = std::numeric_limits<double>::infinity(), bestCopy = best;
+    for (auto _ : state) {
+        const double pages = WorkOf([&] {
+            for (int i = 0; i < times; ++i) work();
+        });
+        state.SetIterationTime(pages / times / CLOCKS_PER_SEC);
+        best = std::min(best, pages / times);
+        bestCopy = std::min(bestCopy, CopyWork());
+    }
+    state.counters["copies"] = best / bestCopy;
 }
 
 // ---- From the scanner to the application
@@ -114,11 +123,12 @@ void FromScannerToApplication(benchmark::State& state) {
         if (!application.ReadPage()) state.SkipWithError("the page isn't whole");
     });
 }
-BENCHMARK(FromScannerToApplication)->Unit(benchmark::kMillisecond);
+BENCHMARK(FromScannerToApplication)->Unit(benchmark::kMillisecond)->UseManualTime()->MinTime(0.2);
 
 double UsedMegabytes() {
-    const struct mallinfo2 memory = mallinfo2();
-    return static_cast<double>(memory.uordblks + memory.hblkhd) / (1 << 20);
+    double all = 0, resident = 0;
+    std::ifstream("/proc/self/statm") >> all >> resident;
+    return resident * static_cast<double>(sysconf(_SC_PAGESIZE)) / (1 << 20);
 }
 
 void PagesThatWait(benchmark::State& state) {
@@ -205,6 +215,10 @@ void RepairedPage(benchmark::State& state) {
         benchmark::DoNotOptimize(size);
     });
 }
-BENCHMARK(RepairedPage)->DenseRange(0, std::size(repairs) - 1)->Unit(benchmark::kMillisecond);
+BENCHMARK(RepairedPage)
+    ->DenseRange(0, std::size(repairs) - 1)
+    ->Unit(benchmark::kMillisecond)
+    ->UseManualTime()
+    ->MinTime(0.05);
 
 }  // namespace

@@ -1,15 +1,12 @@
-// A stack of letters from the scanner through the scan engine into files, beside the codecs alone on the same
-// pages. `times_codecs` should be at most 1.25 on a computer that does nothing else: while pages are
-// compressed and written, the next ones are scanned.
+// 50 pages through the scan engine into files, beside what libtiff and libjpeg alone need for them on one core:
+// "ours/theirs" should be at most 0.25 for a stack of letters, from the scanner on, and 0.3 for a folder of photographs,
+// which must be decoded first.
 //
-// And a folder of photographs, which must be decoded first. `work_times_codecs` counts the work of all processors
-// together and should be at most 1.5: the rest is what the pages' way through the runtime costs.
-#include <benchmark/benchmark.h>
-
-#include <chrono>
-#include <ctime>
+// "MB_after" is the most memory that a job of so many pages has taken: it mustn't grow with them.
+#include <fstream>
 #include <stdexcept>
 
+#include "bench/in_turns.h"
 #include "platform/com/events.h"
 #include "platform/com/objects.h"
 #include "platform/system/files.h"
@@ -19,7 +16,7 @@
 #include "platform/system/registry.h"
 #include "platform/system/sync.h"
 #include "platform/window/message.h"
-#include "runtime/lw1.h"
+#include "runtime/testing/scan_host.h"
 #include "scanengine/interfaces.h"
 #include "sim/simulator.h"
 #include "sim/testing/own_computer.h"
@@ -46,6 +43,12 @@ struct Computer : OwnComputer {
     static Computer& Get() {
         static Computer computer;
         return computer;
+    }
+
+    void PutLetters(int sheets) const {
+        Sleep(300);  // the driver remembers for a moment that there was no paper
+        scanner->TakePaperOut();
+        scanner->PutPaper("letter*" + std::to_string(sheets));
     }
 
     std::shared_ptr<sim::Scanner> scanner;
@@ -77,12 +80,10 @@ class Application {
                                   }));
     }
 
-    void Prepare() {
-        Sleep(300);  // the driver remembers for a moment that there was no paper
+    void Prepare(int sheets = pages) {
         fs::remove_all(output_);
         fs::create_directory(output_);
-        Computer::Get().scanner->TakePaperOut();
-        Computer::Get().scanner->PutPaper("letter*" + std::to_string(pages));
+        Computer::Get().PutLetters(sheets);
         arrived_ = 0;
         hasEnded_ = false;
     }
@@ -95,7 +96,7 @@ class Application {
             while (PeekMessage(&message, 0, 0, 0, PM_REMOVE)) DispatchMessage(&message);
         }
     }
-    bool HasAllPages() const { return arrived_ == pages; }
+    bool HasAllPages(int sheets = pages) const { return arrived_ == sheets; }
 
   private:
     const ApartmentScope apartment_;
@@ -106,64 +107,36 @@ class Application {
     bool hasEnded_ = false;
 };
 
-ResultWord Swallow(void*, UINT, WPARAM, LPARAM) {
-    return 0;
+// ---- Memory over a long stack: comes first, since pages leave memory behind that the kernel may take back
+
+// The most that the program has had since the last question.
+double PeakMegabytes() {
+    double kilobytes = 0;
+    std::ifstream status("/proc/self/status");
+    for (std::string word; status >> word;)
+        if (word == "VmHWM:") status >> kilobytes;
+    std::ofstream("/proc/self/clear_refs") << 5;
+    return kilobytes / 1024;
 }
 
-// The engine's converters, fed with the same page from memory again and again.
-class Codecs {
-  public:
-    explicit Codecs(bool isColor)
-        : format_{{tag::SamplesPerPixel, isColor ? 3 : 1},
-                  {tag::BitsPerSample, isColor ? 8 : 1},
-                  {tag::PhotometricInterpretation, isColor ? 2 : 0},
-                  {tag::Compression, 1}} {
-        sim::Window window;
-        window.xResolution = window.yResolution = 200;
-        window.width = 17 * sim::unitsPerInch / 2;
-        window.length = 11 * sim::unitsPerInch;
-        if (isColor) window.kind = sim::ImageKind::Colour;
-        picture_ = sim::TakePicture(sim::ReadStack("letter").front(), sim::SheetSide::Front, window);
-        format_.insert(format_.end(),
-                       {{tag::ImageWidth, picture_->width}, {tag::ImageLength, picture_->rows}});
-        LW1_OpenModule(0, Swallow, &end_);
-        LW1_OpenPipe(isColor ? "BGR2RGB|RAS2JPG" : "RAS2RUN|RUN2G4", &end_, &pipe_);
-    }
-    ~Codecs() {
-        LW1_ClosePipe(&pipe_);
-        LW1_CloseModule(&end_);
-    }
-
-    void Run() {
-        for (int page = 0; page < pages; ++page) {
-            ModuleRecord next;
-            pipe_.Send(message::BeginDocument, 0, &next);
-            for (const auto& [tag, value] : format_) pipe_.Send(message::SetLong, tag, LPARAM{value});
-            for (std::size_t at = 0; at < picture_->data.size(); at += block_.size()) {
-                const std::size_t size = std::min(block_.size(), picture_->data.size() - at);
-                std::copy_n(&picture_->data[at], size, block_.data());
-                pipe_.Send(message::ReadData, size, block_.data());
-            }
-            pipe_.Send(message::EndData);
-            pipe_.Send(message::EndDocument);
+void Memory(benchmark::State& state) {
+    Computer::Get();
+    UseDriver("TESTDRIVER");
+    ChooseKind(state.range(0) == 24);
+    Application application;
+    for (auto _ : state) {
+        for (const int sheets : {pages, 10 * pages}) {
+            application.Prepare(sheets);
+            PeakMegabytes();
+            application.Scan();
+            if (!application.HasAllPages(sheets)) state.SkipWithError("pages are missing");
+            state.counters["MB_after_" + std::to_string(sheets)] = PeakMegabytes();
         }
     }
-
-  private:
-    std::vector<std::pair<int, LONG>> format_;
-    decltype(sim::TakePicture({}, {}, {})) picture_;
-    ModuleRecord end_, pipe_;
-    std::vector<BYTE> block_ = std::vector<BYTE>(8192);
-};
-
-template <typename Work>
-double Seconds(const Work& work) {
-    const auto start = std::chrono::steady_clock::now();
-    work();
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
+BENCHMARK(Memory)->ArgName("bits")->Arg(1)->Arg(24)->Unit(benchmark::kMillisecond)->Iterations(1);
 
-// ---- A folder of photographs
+// ---- What any program would need for the same pages: libtiff and libjpeg alone, on one core
 
 struct Photograph {
     JDIMENSION width = 0;
@@ -221,6 +194,49 @@ class PlainJpeg {
     }
 };
 
+void PlainGroup4(const sim::Picture& picture) {
+    const std::unique_ptr<TIFF, decltype(&TIFFClose)> file(TIFFOpen("/dev/null", "w"), TIFFClose);
+    TIFFSetField(file.get(), TIFFTAG_IMAGEWIDTH, picture.width);
+    TIFFSetField(file.get(), TIFFTAG_IMAGELENGTH, picture.rows);
+    TIFFSetField(file.get(), TIFFTAG_ROWSPERSTRIP, picture.rows);
+    TIFFSetField(file.get(), TIFFTAG_COMPRESSION, COMPRESSION_CCITTFAX4);
+    TIFFSetField(file.get(), TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISWHITE);
+    TIFFWriteEncodedStrip(file.get(), 0, const_cast<BYTE*>(picture.data.data()),
+                          static_cast<tmsize_t>(picture.data.size()));
+}
+
+// Letters as the scanner delivers them.
+void CodeLetters(bool isColor) {
+    sim::Window window;
+    window.xResolution = window.yResolution = 200;
+    window.width = 17 * sim::unitsPerInch / 2;
+    window.length = 11 * sim::unitsPerInch;
+    if (isColor) window.kind = sim::ImageKind::Colour;
+    const auto picture = sim::TakePicture(sim::ReadStack("letter").front(), sim::SheetSide::Front, window);
+    const Photograph rows{static_cast<JDIMENSION>(picture->width),
+                          static_cast<JDIMENSION>(picture->rows),
+                          {picture->data.begin(), picture->data.end()}};
+    for (int page = 0; page < pages; ++page) {
+        if (isColor)
+            benchmark::DoNotOptimize(PlainJpeg::Encode(rows));
+        else
+            PlainGroup4(*picture);
+    }
+}
+
+void TimeJob(benchmark::State& state, const std::function<void()>& codecsAlone) {
+    Application application;
+    InTurns(
+        state,
+        [&] {
+            application.Scan();
+            if (!application.HasAllPages()) state.SkipWithError("pages are missing");
+        },
+        codecsAlone, [&] { application.Prepare(); });
+}
+
+// ---- A folder of photographs
+
 std::vector<BYTE> TakePhotograph() {
     sim::Window window;
     window.xResolution = window.yResolution = 300;
@@ -244,27 +260,15 @@ void FolderOfPhotographs(benchmark::State& state) {
     WritePrivateProfileString("SPARROW", "Tag 1813", "0", settings);
     WritePrivateProfileString("SPARROW", "Tag 1814", folder.c_str(), settings);
 
-    Application application;
     Photograph photograph;
-    double job = 0, codecsAlone = 0;
-    for (auto _ : state) {
-        application.Prepare();
-        const std::clock_t start = std::clock();
+    TimeJob(state, [&] {
         for (int page = 0; page < pages; ++page) {
             PlainJpeg::Decode(file, photograph);
             benchmark::DoNotOptimize(PlainJpeg::Encode(photograph));
         }
-        const std::clock_t scan = std::clock();
-        state.SetIterationTime(Seconds([&] { application.Scan(); }));
-        if (!application.HasAllPages()) state.SkipWithError("pages are missing");
-        codecsAlone += static_cast<double>(scan - start);
-        job += static_cast<double>(std::clock() - scan);
-    }
-    state.counters["codecs_ms"] =
-        1000 * codecsAlone / CLOCKS_PER_SEC / static_cast<double>(state.iterations());
-    state.counters["work_times_codecs"] = job / codecsAlone;
+    });
 }
-BENCHMARK(FolderOfPhotographs)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(3);
+BENCHMARK(FolderOfPhotographs)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(8);
 
 // ---- A stack of letters
 
@@ -273,19 +277,7 @@ void WholeJob(benchmark::State& state) {
     Computer::Get();
     UseDriver("TESTDRIVER");
     ChooseKind(isColor);
-    Application application;
-    Codecs codecs(isColor);
-    double job = 0, codecsAlone = 0;
-    for (auto _ : state) {
-        application.Prepare();
-        codecsAlone += Seconds([&] { codecs.Run(); });
-        const double seconds = Seconds([&] { application.Scan(); });
-        if (!application.HasAllPages()) state.SkipWithError("pages are missing");
-        state.SetIterationTime(seconds);
-        job += seconds;
-    }
-    state.counters["codecs_ms"] = 1000 * codecsAlone / static_cast<double>(state.iterations());
-    state.counters["times_codecs"] = job / codecsAlone;
+    TimeJob(state, [&] { CodeLetters(isColor); });
 }
 BENCHMARK(WholeJob)
     ->ArgName("bits")
@@ -293,6 +285,33 @@ BENCHMARK(WholeJob)
     ->Arg(24)
     ->Unit(benchmark::kMillisecond)
     ->UseManualTime()
-    ->Iterations(5);
+    ->Iterations(10);
+
+// The same letters from the driver into one buffer, and away: no job can be quicker than the simulated scanner.
+void ScannerAlone(benchmark::State& state) {
+    const bool isColor = state.range(0) == 24;
+    Computer& computer = Computer::Get();
+    ScanHost host("testdriver");
+    host.Set(tag::SamplesPerPixel, isColor ? 3 : 1);
+    host.Set(tag::BitsPerSample, isColor ? 8 : 1);
+    host.Set(tag::PageSize, "Letter - 8.5 x 11 in");
+    host.Set(tag::ScanAhead, 1);
+    std::vector<BYTE> buffer(0x8000);
+    InTurns(
+        state,
+        [&] {
+            int arrived = 0;
+            while (LW1_RunModule(&host.driver, buffer.data(), 0x8000) >= 0) ++arrived;
+            if (arrived != pages) state.SkipWithError("pages are missing");
+        },
+        [&] { CodeLetters(isColor); }, [&] { computer.PutLetters(pages); });
+}
+BENCHMARK(ScannerAlone)
+    ->ArgName("bits")
+    ->Arg(1)
+    ->Arg(24)
+    ->Unit(benchmark::kMillisecond)
+    ->UseManualTime()
+    ->Iterations(10);
 
 }  // namespace

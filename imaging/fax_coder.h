@@ -1,4 +1,4 @@
-// Rows of black and white to Group 4.
+// Rows of black and white to Group 4 (ITU-T T.6).
 //
 //     FaxCoder coder(width);
 //     coder.Add(rows, rowBytes);
@@ -11,30 +11,30 @@
 
 #include "platform/types.h"
 
-struct tiff;
-
-// libtiff codes only into files: this one exists in memory and keeps what isn't its header.
 class FaxCoder {
   public:
     explicit FaxCoder(int width);
-    ~FaxCoder();
-    FaxCoder(const FaxCoder&) = delete;
-    FaxCoder& operator=(const FaxCoder&) = delete;
 
-    bool Add(std::span<BYTE> rows, std::size_t rowBytes);  // false: the rest is lost
+    void Add(std::span<const BYTE> rows, std::size_t rowBytes);  // the first pixel highest, 1 is black
     void Finish();
-    std::vector<BYTE>& Coded() { return coded_; }
-    LONG Rows() const { return static_cast<LONG>(row_); }
+    std::vector<BYTE>& Coded() { return coded_; }  // whoever has used it may clear it
+    LONG Rows() const { return rows_; }
 
   private:
-    static std::ptrdiff_t Write(void* coder, void* data, std::ptrdiff_t size);
-    static std::uint64_t Seek(void* coder, std::uint64_t offset, int whence);
+    using Changes = std::vector<int>;
 
-    tiff* file_;
-    std::uint64_t position_ = 0;
-    std::uint64_t size_ = 0;
+    void FindChanges(const BYTE* row);
+    void CodeRow();
+    void PutRun(int length, bool isBlack);
+    void Put(unsigned code);
+    void Flush();
+
+    const int width_;
+    Changes row_, rowAbove_;  // where black begins, where it ends, and so on
+    std::uint64_t bits_ = 0;  // not in `coded_` yet
+    int bitCount_ = 0;
     std::vector<BYTE> coded_;
-    std::uint32_t row_ = 0;
+    LONG rows_ = 0;
 };
 
 // The other way: a bit a pixel, the first one highest. Empty when it's damaged. `fillOrder` is that of the coded bytes.

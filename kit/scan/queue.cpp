@@ -9,14 +9,21 @@ std::size_t BytesOf(const SDKMsgC& message) {
     return message.GetType() == SDK_MSG_DATA ? static_cast<const SDKMsgDataC&>(message).Count() : 0;
 }
 
+// Settings of a page are no use without what follows them: nobody is woken for each.
+bool IsSetting(const SDKMsgC& message) {
+    return message.GetType() == SDK_MSG_TAG_LONG || message.GetType() == SDK_MSG_TAG_RAT ||
+           message.GetType() == SDK_MSG_TAG_ASCII;
+}
+
 }  // namespace
 
 void SDKQueueC::Put(SDKMsgPtr message) {
     const std::size_t size = BytesOf(*message);
+    const bool wakes = !IsSetting(*message);
     std::unique_lock lock(mutex_);
     bytes_ += size;
     messages_.push_back(std::move(message));
-    arrived_.notify_one();
+    if (wakes) arrived_.notify_one();
     roomMade_.wait(lock, [&] { return !holdsBack_ || bytes_ == 0 || bytes_ + 2 * size <= maxBytes_; });
 }
 

@@ -15,15 +15,21 @@ namespace {
 #if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
 constexpr std::size_t smallest = SIZE_MAX;  // the sanitizers watch the heap
 #else
-constexpr std::size_t smallest = std::size_t{1} << 20;
+constexpr std::size_t smallest = std::size_t{1} << 18;
 #endif
 constexpr std::size_t hugePage = std::size_t{2} << 20;
+constexpr std::size_t piece = std::size_t{1} << 18;  // what is smaller than half a huge page lies in these
 constexpr std::size_t mostKept = std::size_t{256} << 20;
 
 struct Block {
     void* start;
     std::size_t size;
 };
+
+std::size_t Rounded(std::size_t size) {
+    const std::size_t unit = size < hugePage / 2 ? piece : hugePage;
+    return (size + unit - 1) / unit * unit;
+}
 
 Block Map(std::size_t size) {
     void* const mapped =
@@ -40,7 +46,7 @@ Block Map(std::size_t size) {
 class Store {
   public:
     void* Take(std::size_t size) {
-        size = (size + hugePage - 1) / hugePage * hugePage;
+        size = Rounded(size);
         const std::lock_guard guard(lock_);
         // The smallest that fits, unless most of it would lie idle.
         auto best = kept_.end();
@@ -65,7 +71,8 @@ class Store {
         const auto used = used_.find(start);
         const Block block{start, used->second};
         used_.erase(used);
-        madvise(start, block.size, MADV_FREE);  // the kernel may have it when others need memory
+        // The kernel may have it when others need memory. Pieces of a page come back too often to tell it of each.
+        if (block.size >= hugePage) madvise(start, block.size, MADV_FREE);
         kept_.push_back(block);
         keptBytes_ += block.size;
         for (; keptBytes_ > mostKept; kept_.pop_front()) {

@@ -18,9 +18,7 @@ class RunsToGroup4 : public Converter {
 
     void Convert(Block data) override {
         if (!coder_) return Output(data);
-        rows_.Cut(data, [this](Block rows) {
-            if (!coder_->Add(rows, page.RowBytes())) throw error::General;
-        });
+        rows_.Cut(data, [this](Block rows) { coder_->Add(rows, page.RowBytes()); });
         PassCoded();
     }
 
