@@ -21,7 +21,7 @@ std::int64_t ToFixed(double position) {
     return std::llround(position * one);
 }
 
-constexpr int chunk = 16;  // pixels at a time, so that they fit into a vector
+constexpr int chunk = 32;  // pixels at a time, so that they fit into a vector
 
 // How much of the right and of the lower pixel goes into the next new one: the position behind the point.
 struct Shares {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "imaging/bits.h"
+#include "imaging/row_bands.h"
 #include "platform/system/memory.h"
 #include "platform/system/page_memory.h"
 
@@ -127,8 +128,11 @@ void Deliver(const Page& page, ZELK_IMG_INF& image) {
         }
         if (page.IsNew()) {
             ClearPadding(page);
-            std::memcpy(image.pOrgImg + BitmapHeaderBytes(page.bits), page.Row(0),
-                        page.rowBytes * static_cast<std::size_t>(page.height));
+            BYTE* const rows = image.pOrgImg + BitmapHeaderBytes(page.bits);
+            ForRowBands(page.height, page.rowBytes, [&](int first, int end) {
+                std::ranges::copy(page.Rows(first, end),
+                                  rows + static_cast<std::size_t>(first) * page.rowBytes);
+            });
         }
     }
     Describe(page, image);

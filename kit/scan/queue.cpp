@@ -9,7 +9,6 @@ std::size_t BytesOf(const SDKMsgC& message) {
     return message.GetType() == SDK_MSG_DATA ? static_cast<const SDKMsgDataC&>(message).Count() : 0;
 }
 
-// Settings of a page are no use without what follows them: nobody is woken for each.
 bool IsSetting(const SDKMsgC& message) {
     return message.GetType() == SDK_MSG_TAG_LONG || message.GetType() == SDK_MSG_TAG_RAT ||
            message.GetType() == SDK_MSG_TAG_ASCII;
@@ -19,11 +18,12 @@ bool IsSetting(const SDKMsgC& message) {
 
 void SDKQueueC::Put(SDKMsgPtr message) {
     const std::size_t size = BytesOf(*message);
-    const bool wakes = !IsSetting(*message);
+    const bool isSetting = IsSetting(*message), beginsPage = message->GetType() == SDK_MSG_WINDOW_START;
     std::unique_lock lock(mutex_);
     bytes_ += size;
     messages_.push_back(std::move(message));
-    if (wakes) arrived_.notify_one();
+    if (!isSetting) opensPage_ = beginsPage;
+    if (!isSetting || !opensPage_) arrived_.notify_one();
     roomMade_.wait(lock, [&] { return !holdsBack_ || bytes_ == 0 || bytes_ + 2 * size <= maxBytes_; });
 }
 
@@ -75,7 +75,7 @@ void SDKQueueC::Reset() {
     messages_.clear();
     bytes_ = 0;
     holdsBack_ = true;
-    hasEnded_ = false;
+    hasEnded_ = opensPage_ = false;
 }
 
 void SDKScanQueueC::Put(SDKMsgPtr message) {

@@ -44,6 +44,7 @@ class SDKQueueC {
     std::size_t bytes_ = 0;  // that are waiting
     std::size_t maxBytes_ = SIZE_MAX;
     bool hasEnded_ = false;
+    bool opensPage_ = false;  // its settings come, and nobody is woken for each, since more follows at once
 };
 
 // The queue right behind the scanner. It also limits how many pages are scanned ahead of the application.
