@@ -1,7 +1,6 @@
 // Classes: where they are found, and the modules that bring them.
 #include "platform/com/classes.h"
 
-#include <algorithm>
 #include <map>
 #include <mutex>
 

@@ -2,7 +2,6 @@
 
 #include "platform/com/server.h"
 #include "platform/system/errors.h"
-#include "platform/system/text.h"
 
 namespace {
 

@@ -36,9 +36,6 @@ class ApartmentScope {
 // --- Classes ---
 
 inline constexpr DWORD CLSCTX_INPROC_SERVER = 0x01;
-inline constexpr DWORD CLSCTX_INPROC_HANDLER = 0x02;
-inline constexpr DWORD CLSCTX_LOCAL_SERVER = 0x04;
-inline constexpr DWORD CLSCTX_REMOTE_SERVER = 0x10;
 inline constexpr DWORD CLSCTX_ALL = 0x17;
 
 struct IClassFactory : Interface<"00000001-0000-0000-C000-000000000046"> {
@@ -167,7 +164,3 @@ class SharedObject {
 // For objects that any thread may call directly: SharedObject and calls between apartments pass them as they
 // are.
 struct IAgileObject : Interface<"94EA2B94-E9CC-49E0-C0FF-EE64CA8F5B90"> {};
-
-// The same for callers that know streams. The stream is used up by the other thread.
-HRESULT CoMarshalInterThreadInterfaceInStream(REFIID id, IUnknown* object, IStream** stream);
-HRESULT CoGetInterfaceAndReleaseStream(IStream* stream, REFIID id, void** object);

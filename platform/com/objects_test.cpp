@@ -159,22 +159,18 @@ TEST_F(Objects, FireEventsIntoTheListenersApartment) {
 }
 
 // The way of a capture application's sink to the thread that sends events.
-TEST_F(Objects, TravelInAStream) {
+TEST_F(Objects, AreCalledFromOtherThreadsOnTheirOwn) {
     const ApartmentScope apartment;
     const DWORD thread = GetCurrentThreadId();
     ComPtr<ICounter> counter;
     ASSERT_EQ(CreateObject("sample.Counter", counter), S_OK);
     counter->put_Name(BStr("first"));
-    IStream* stream = nullptr;
-    ASSERT_EQ(CoMarshalInterThreadInterfaceInStream(IDispatch::iid, counter.Get(), &stream), S_OK);
+    const SharedObject shared(counter.Get());
 
     std::atomic<bool> done = false;
     std::thread other([&] {
         const ApartmentScope otherApartment;
-        ComPtr<IDispatch> sink;
-        EXPECT_EQ(
-            CoGetInterfaceAndReleaseStream(stream, IDispatch::iid, reinterpret_cast<void**>(sink.Out())),
-            S_OK);
+        const auto sink = shared.Get<IDispatch>();
         EXPECT_NE(sink, ComPtr<IDispatch>(counter));
         EXPECT_EQ(LateBound(sink.Get()).Get("Thread").As(VT_UI4).ulVal, thread);
 
@@ -188,9 +184,6 @@ TEST_F(Objects, TravelInAStream) {
     });
     Pump([&] { return done.load(); });
     other.join();
-
-    ASSERT_EQ(CoMarshalInterThreadInterfaceInStream(IDispatch::iid, counter.Get(), &stream), S_OK);
-    stream->Release();  // nobody fetched it
 }
 
 // A free object may call back while this thread waits for its answer.

@@ -137,35 +137,6 @@ class MemoryStream final : public Object<IStream, IAgileObject> {
     std::size_t position_;
 };
 
-// Carries one interface to another thread. An object that is never fetched goes with it.
-struct IInterfaceParcel : Interface<"9B7D3C58-2F4E-4E6B-8A11-C40D6E5B9F03"> {
-    virtual SharedObject Open() = 0;
-};
-
-class ParcelStream final : public Object<IStream, IInterfaceParcel, IAgileObject> {
-  public:
-    explicit ParcelStream(SharedObject object) : object_(std::move(object)) {}
-    SharedObject Open() override { return object_; }
-
-  private:
-    HRESULT Read(void*, DWORD, DWORD*) override { return STG_E_INVALIDFUNCTION; }
-    HRESULT Write(const void*, DWORD, DWORD*) override { return STG_E_INVALIDFUNCTION; }
-    HRESULT Seek(LONGLONG, DWORD, ULONGLONG*) override { return S_OK; }  // callers rewind before they fetch
-    HRESULT SetSize(ULONGLONG) override { return STG_E_INVALIDFUNCTION; }
-    HRESULT CopyTo(IStream*, ULONGLONG, ULONGLONG*, ULONGLONG*) override { return STG_E_INVALIDFUNCTION; }
-    HRESULT Commit(DWORD) override { return S_OK; }
-    HRESULT Revert() override { return S_OK; }
-    HRESULT LockRegion(ULONGLONG, ULONGLONG, DWORD) override { return STG_E_INVALIDFUNCTION; }
-    HRESULT UnlockRegion(ULONGLONG, ULONGLONG, DWORD) override { return STG_E_INVALIDFUNCTION; }
-    HRESULT Stat(STATSTG* state, DWORD) override {
-        *state = {};
-        return S_OK;
-    }
-    HRESULT Clone(IStream**) override { return STG_E_INVALIDFUNCTION; }
-
-    const SharedObject object_;
-};
-
 template <typename Persistent>
 HRESULT SaveObject(Persistent* object, IStream* stream) {
     if (!object) return WriteClassStm(stream, GUID_NULL);
@@ -219,23 +190,4 @@ HRESULT OleLoadFromStream(IStream* stream, REFIID id, void** object) {
     else
         result = E_NOINTERFACE;
     return FAILED(result) ? result : loaded->QueryInterface(id, object);
-}
-
-HRESULT CoMarshalInterThreadInterfaceInStream(REFIID id, IUnknown* object, IStream** stream) {
-    *stream = nullptr;
-    if (!object) return E_INVALIDARG;
-    void* found = nullptr;
-    const HRESULT result = object->QueryInterface(id, &found);
-    if (FAILED(result)) return result;
-    const auto wanted = ComPtr<IUnknown>::Own(static_cast<IUnknown*>(found));
-    *stream = MakeObject<ParcelStream>(SharedObject(wanted.Get())).Detach();
-    return S_OK;
-}
-
-HRESULT CoGetInterfaceAndReleaseStream(IStream* stream, REFIID id, void** object) {
-    *object = nullptr;
-    const auto parcel = ComPtr<IStream>::Own(stream).As<IInterfaceParcel>();
-    if (!parcel) return E_INVALIDARG;
-    const auto found = parcel->Open().Get();
-    return found ? found->QueryInterface(id, object) : RPC_E_DISCONNECTED;
 }

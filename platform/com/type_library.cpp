@@ -1,7 +1,5 @@
 #include "platform/com/type_library.h"
 
-#include <algorithm>
-
 #include "platform/system/files.h"
 #include "platform/system/registry.h"
 #include "platform/system/text.h"

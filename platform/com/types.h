@@ -76,7 +76,6 @@ inline constexpr HRESULT E_POINTER = Result(0x80004003);
 inline constexpr HRESULT E_ABORT = Result(0x80004004);
 inline constexpr HRESULT E_FAIL = Result(0x80004005);
 inline constexpr HRESULT E_UNEXPECTED = Result(0x8000FFFF);
-inline constexpr HRESULT E_ACCESSDENIED = Result(0x80070005);
 inline constexpr HRESULT E_HANDLE = Result(0x80070006);
 inline constexpr HRESULT E_OUTOFMEMORY = Result(0x8007000E);
 inline constexpr HRESULT E_INVALIDARG = Result(0x80070057);

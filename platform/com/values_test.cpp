@@ -1,5 +1,5 @@
 // Values: conversions, arrays, streams.
-#include <gmock/gmock.h>
+#include <gtest/gtest.h>
 
 #include "platform/com/error_info.h"
 #include "platform/com/objects.h"

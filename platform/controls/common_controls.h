@@ -17,7 +17,6 @@ inline constexpr UINT NM_FIRST = 0;
 inline constexpr UINT NM_CLICK = NM_FIRST - 2;
 inline constexpr UINT NM_DBLCLK = NM_FIRST - 3;
 inline constexpr UINT NM_RETURN = NM_FIRST - 4;
-inline constexpr UINT NM_RCLICK = NM_FIRST - 5;
 inline constexpr UINT NM_SETFOCUS = NM_FIRST - 7;
 inline constexpr UINT NM_KILLFOCUS = NM_FIRST - 8;
 
@@ -27,7 +26,6 @@ using HIMAGELIST = HANDLE;
 inline constexpr COLORREF CLR_NONE = 0xFFFFFFFF;
 inline constexpr COLORREF CLR_DEFAULT = 0xFF000000;
 inline constexpr UINT ILC_MASK = 0x1;
-inline constexpr UINT ILD_NORMAL = 0;
 inline constexpr UINT ILD_TRANSPARENT = 1;
 
 HIMAGELIST ImageList_Create(int width, int height, UINT flags, int count, int growth);
@@ -35,14 +33,12 @@ HIMAGELIST ImageList_Create(int width, int height, UINT flags, int count, int gr
 HIMAGELIST ImageList_LoadImage(HINSTANCE module, const char* name, int width, int growth, COLORREF mask,
                                UINT type, UINT flags);
 int ImageList_AddMasked(HIMAGELIST list, HBITMAP bitmap, COLORREF mask);  // answers the first new index
-int ImageList_GetImageCount(HIMAGELIST list);
 BOOL ImageList_GetIconSize(HIMAGELIST list, int* width, int* height);
 BOOL ImageList_Draw(HIMAGELIST list, int index, HDC dc, int x, int y, UINT style);
 BOOL ImageList_Destroy(HIMAGELIST list);
 
 // --- msctls_progress32 -------------------------------------------------------------------------------------
 
-inline constexpr DWORD PBS_SMOOTH = 0x1;
 inline constexpr DWORD PBS_VERTICAL = 0x4;
 inline constexpr DWORD PBS_MARQUEE = 0x8;
 
@@ -62,8 +58,6 @@ inline constexpr DWORD TBS_AUTOTICKS = 0x1;
 inline constexpr DWORD TBS_VERT = 0x2;
 inline constexpr DWORD TBS_HORZ = 0x0;
 inline constexpr DWORD TBS_TOP = 0x4;
-inline constexpr DWORD TBS_LEFT = 0x4;
-inline constexpr DWORD TBS_BOTTOM = 0x0;
 inline constexpr DWORD TBS_BOTH = 0x8;
 inline constexpr DWORD TBS_NOTICKS = 0x10;
 inline constexpr DWORD TBS_FIXEDLENGTH = 0x40;
@@ -140,10 +134,8 @@ struct NMUPDOWN {
 
 // --- tooltips_class32 --------------------------------------------------------------------------------------
 
-inline constexpr DWORD TTS_ALWAYSTIP = 0x1;
 inline constexpr DWORD TTS_NOPREFIX = 0x2;
 inline constexpr UINT TTF_IDISHWND = 0x1;
-inline constexpr UINT TTF_CENTERTIP = 0x2;
 inline constexpr UINT TTF_SUBCLASS = 0x10;  // watches the tool's mouse by itself, without TTM_RELAYEVENT
 
 // The text may be LPSTR_TEXTCALLBACK: then TTN_NEEDTEXT asks for it each time.
@@ -161,7 +153,6 @@ struct TOOLINFO {
 };
 
 inline constexpr UINT TTM_ACTIVATE = WM_USER + 1;
-inline constexpr UINT TTM_SETDELAYTIME = WM_USER + 3;
 inline constexpr UINT TTM_ADDTOOL = WM_USER + 4;
 inline constexpr UINT TTM_DELTOOL = WM_USER + 5;
 inline constexpr UINT TTM_RELAYEVENT = WM_USER + 7;
@@ -174,7 +165,6 @@ inline constexpr UINT TTM_POP = WM_USER + 28;
 inline constexpr UINT TTN_GETDISPINFO = 0U - 520;
 inline constexpr UINT TTN_NEEDTEXT = TTN_GETDISPINFO;
 inline constexpr UINT TTN_SHOW = 0U - 521;
-inline constexpr UINT TTN_POP = 0U - 522;
 struct NMTTDISPINFO {
     NMHDR hdr;
     char* lpszText = nullptr;  // points at szText first; may be set to any text that lives on
@@ -224,10 +214,7 @@ struct TCHITTESTINFO {
 
 // --- SysListView32 -----------------------------------------------------------------------------------------
 
-inline constexpr DWORD LVS_ICON = 0x0;
 inline constexpr DWORD LVS_REPORT = 0x1;
-inline constexpr DWORD LVS_SMALLICON = 0x2;
-inline constexpr DWORD LVS_LIST = 0x3;
 inline constexpr DWORD LVS_TYPEMASK = 0x3;
 inline constexpr DWORD LVS_SINGLESEL = 0x4;
 inline constexpr DWORD LVS_SHOWSELALWAYS = 0x8;
@@ -263,7 +250,6 @@ struct LVITEM {
 inline constexpr UINT LVCF_FMT = 0x1;
 inline constexpr UINT LVCF_WIDTH = 0x2;
 inline constexpr UINT LVCF_TEXT = 0x4;
-inline constexpr UINT LVCF_SUBITEM = 0x8;
 inline constexpr int LVCFMT_LEFT = 0;
 inline constexpr int LVCFMT_RIGHT = 1;
 inline constexpr int LVCFMT_CENTER = 2;
@@ -287,14 +273,11 @@ struct LVHITTESTINFO {
     int iSubItem = 0;
 };
 
-inline constexpr int LVSCW_AUTOSIZE = -1;
 inline constexpr int LVSCW_AUTOSIZE_USEHEADER = -2;
 
-inline constexpr int LVSIL_NORMAL = 0;
 inline constexpr int LVSIL_SMALL = 1;
 inline constexpr int LVSIL_STATE = 2;
 
-inline constexpr UINT LVNI_ALL = 0x0;
 inline constexpr UINT LVNI_FOCUSED = 0x1;
 inline constexpr UINT LVNI_SELECTED = 0x2;
 
@@ -431,7 +414,6 @@ inline constexpr UINT TVN_SELCHANGED = 0U - 402;
 inline constexpr UINT TVN_ITEMEXPANDING = 0U - 405;
 inline constexpr UINT TVN_ITEMEXPANDED = 0U - 406;
 inline constexpr UINT TVN_DELETEITEM = 0U - 409;
-inline constexpr UINT TVN_KEYDOWN = 0U - 412;
 inline constexpr UINT TVC_UNKNOWN = 0;
 inline constexpr UINT TVC_BYMOUSE = 1;
 inline constexpr UINT TVC_BYKEYBOARD = 2;

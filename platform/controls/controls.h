@@ -23,19 +23,14 @@ inline constexpr DWORD BS_AUTORADIOBUTTON = 0x9;
 inline constexpr DWORD BS_OWNERDRAW = 0xB;
 inline constexpr DWORD BS_TYPEMASK = 0xF;
 inline constexpr DWORD BS_LEFTTEXT = 0x20;
-inline constexpr DWORD BS_RIGHTBUTTON = BS_LEFTTEXT;
 inline constexpr DWORD BS_ICON = 0x40;
 inline constexpr DWORD BS_BITMAP = 0x80;
-inline constexpr DWORD BS_LEFT = 0x100;
 inline constexpr DWORD BS_RIGHT = 0x200;
 inline constexpr DWORD BS_CENTER = 0x300;
 inline constexpr DWORD BS_TOP = 0x400;
-inline constexpr DWORD BS_BOTTOM = 0x800;
-inline constexpr DWORD BS_VCENTER = 0xC00;
 inline constexpr DWORD BS_PUSHLIKE = 0x1000;
 inline constexpr DWORD BS_MULTILINE = 0x2000;
 inline constexpr DWORD BS_NOTIFY = 0x4000;
-inline constexpr DWORD BS_FLAT = 0x8000;
 
 inline constexpr UINT BM_GETCHECK = 0xF0;
 inline constexpr UINT BM_SETCHECK = 0xF1;
@@ -80,7 +75,6 @@ inline constexpr DWORD SS_TYPEMASK = 0x1F;
 inline constexpr DWORD SS_NOPREFIX = 0x80;
 inline constexpr DWORD SS_NOTIFY = 0x100;
 inline constexpr DWORD SS_CENTERIMAGE = 0x200;
-inline constexpr DWORD SS_RIGHTJUST = 0x400;
 inline constexpr DWORD SS_REALSIZEIMAGE = 0x800;
 inline constexpr DWORD SS_SUNKEN = 0x1000;
 inline constexpr DWORD SS_ENDELLIPSIS = 0x4000;
@@ -196,7 +190,6 @@ inline constexpr UINT SBM_GETSCROLLINFO = 0xEA;
 
 inline constexpr DWORD LBS_NOTIFY = 0x1;
 inline constexpr DWORD LBS_SORT = 0x2;
-inline constexpr DWORD LBS_NOREDRAW = 0x4;
 inline constexpr DWORD LBS_MULTIPLESEL = 0x8;
 inline constexpr DWORD LBS_OWNERDRAWFIXED = 0x10;
 inline constexpr DWORD LBS_HASSTRINGS = 0x40;
@@ -242,7 +235,6 @@ inline constexpr UINT LB_ITEMFROMPOINT = 0x1A9;
 
 inline constexpr UINT LBN_SELCHANGE = 1;
 inline constexpr UINT LBN_DBLCLK = 2;
-inline constexpr UINT LBN_SELCANCEL = 3;
 inline constexpr UINT LBN_SETFOCUS = 4;
 inline constexpr UINT LBN_KILLFOCUS = 5;
 
@@ -258,7 +250,6 @@ inline constexpr DWORD CBS_OWNERDRAWFIXED = 0x10;
 inline constexpr DWORD CBS_AUTOHSCROLL = 0x40;
 inline constexpr DWORD CBS_SORT = 0x100;
 inline constexpr DWORD CBS_HASSTRINGS = 0x200;
-inline constexpr DWORD CBS_NOINTEGRALHEIGHT = 0x400;
 inline constexpr DWORD CBS_DISABLENOSCROLL = 0x800;
 
 inline constexpr LRESULT CB_ERR = -1;

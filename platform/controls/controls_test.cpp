@@ -378,7 +378,6 @@ TEST(ImageList, LeavesTheMaskColourOut) {
     FillRect(dc, &last, GetStockObject(BLACK_BRUSH));
     HIMAGELIST images = ImageList_Create(2, 2, ILC_MASK, 0, 0);
     EXPECT_EQ(ImageList_AddMasked(images, strip, RGB(0, 128, 128)), 0);
-    EXPECT_EQ(ImageList_GetImageCount(images), 2);
     SelectObject(dc, sheet);
     EXPECT_TRUE(ImageList_Draw(images, 1, dc, 0, 0, ILD_TRANSPARENT));
     EXPECT_FALSE(ImageList_Draw(images, 2, dc, 0, 0, ILD_TRANSPARENT));

@@ -64,11 +64,6 @@ int ImageList_AddMasked(HIMAGELIST handle, HBITMAP picture, COLORREF mask) {
     return first;
 }
 
-int ImageList_GetImageCount(HIMAGELIST handle) {
-    auto list = FindList(handle);
-    return list ? static_cast<int>(list->images.size()) : 0;
-}
-
 BOOL ImageList_GetIconSize(HIMAGELIST handle, int* width, int* height) {
     auto list = FindList(handle);
     if (!list) return FALSE;
@@ -82,10 +77,9 @@ BOOL ImageList_Draw(HIMAGELIST handle, int index, HDC dc, int x, int y, UINT) {
     auto device = FindDevice(dc);
     if (!list || !device || index < 0 || index >= static_cast<int>(list->images.size())) return FALSE;
     cairo_surface_t* image = list->images[static_cast<std::size_t>(index)].get();
-    POINT at = {x, y};
     cairo_t* cairo = device->cairo();
     cairo_save(cairo);
-    cairo_translate(cairo, at.x, at.y);
+    cairo_translate(cairo, x, y);
     cairo_scale(cairo, static_cast<double>(list->width) / cairo_image_surface_get_width(image),
                 static_cast<double>(list->height) / cairo_image_surface_get_height(image));
     cairo_set_source_surface(cairo, image, 0, 0);

@@ -10,17 +10,13 @@
 
 #include "platform/types.h"
 
-inline constexpr DWORD OFN_READONLY = 0x00000001;
 inline constexpr DWORD OFN_OVERWRITEPROMPT = 0x00000002;
 inline constexpr DWORD OFN_HIDEREADONLY = 0x00000004;
-inline constexpr DWORD OFN_NOCHANGEDIR = 0x00000008;
-inline constexpr DWORD OFN_ENABLEHOOK = 0x00000020;
 inline constexpr DWORD OFN_ALLOWMULTISELECT = 0x00000200;
 inline constexpr DWORD OFN_PATHMUSTEXIST = 0x00000800;
 inline constexpr DWORD OFN_FILEMUSTEXIST = 0x00001000;
 inline constexpr DWORD OFN_CREATEPROMPT = 0x00002000;
 inline constexpr DWORD OFN_EXPLORER = 0x00080000;
-inline constexpr DWORD OFN_ENABLESIZING = 0x00800000;
 
 struct OPENFILENAME {
     HWND hwndOwner = 0;
@@ -45,7 +41,6 @@ std::optional<std::string> AskForFolder(HWND owner, const std::string& prompt, c
 inline constexpr DWORD CC_RGBINIT = 0x0001;
 inline constexpr DWORD CC_FULLOPEN = 0x0002;
 inline constexpr DWORD CC_ENABLEHOOK = 0x0010;
-inline constexpr DWORD CC_ANYCOLOR = 0x0100;
 
 struct CHOOSECOLOR {
     DWORD lStructSize = sizeof(CHOOSECOLOR);

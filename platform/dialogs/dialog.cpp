@@ -3,7 +3,6 @@
 
 #include <algorithm>
 
-#include "platform/controls/controls.h"
 #include "platform/dialogs/dialog_state.h"
 #include "platform/drawing/rectangles.h"
 #include "platform/system/errors.h"

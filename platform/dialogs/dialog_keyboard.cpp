@@ -7,7 +7,6 @@
 #include "platform/system/sound.h"
 #include "platform/window/control_hooks.h"
 #include "platform/window/input.h"
-#include "platform/window/keyboard.h"
 
 namespace {
 

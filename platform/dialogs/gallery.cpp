@@ -11,7 +11,6 @@
 #include "platform/dialogs/property_sheet.h"
 #include "platform/drawing/gdi.h"
 #include "platform/window/dialog.h"
-#include "platform/window/input.h"
 #include "platform/window/testing.h"
 
 namespace {

@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <array>
 #include <cstdio>
-#include <span>
 
 #include "platform/controls/controls.h"
 #include "platform/dialogs/shown_dialogs.h"
@@ -10,7 +9,6 @@
 #include "platform/system/errors.h"
 #include "platform/system/languages.h"
 #include "platform/system/locale.h"
-#include "platform/system/sound.h"
 #include "platform/window/dialog.h"
 #include "platform/window/display.h"
 #include "platform/window/script.h"

@@ -13,7 +13,6 @@ inline constexpr UINT PSPCB_RELEASE = 1;
 inline constexpr UINT PSPCB_CREATE = 2;  // 0 refuses the page
 using PFNPSPCALLBACK = UINT (*)(HWND window, UINT message, PROPSHEETPAGE* page);
 
-inline constexpr DWORD PSP_DEFAULT = 0x0;
 inline constexpr DWORD PSP_DLGINDIRECT = 0x1;  // the template is in pResource
 inline constexpr DWORD PSP_USETITLE = 0x8;
 inline constexpr DWORD PSP_HASHELP = 0x20;
@@ -42,7 +41,6 @@ struct SheetWindow {
     DWORD exStyle = 0;
 };
 
-inline constexpr DWORD PSH_DEFAULT = 0x0;
 inline constexpr DWORD PSH_PROPTITLE = 0x1;
 inline constexpr DWORD PSH_PROPSHEETPAGE = 0x8;  // pages come as records, not as handles
 inline constexpr DWORD PSH_NOAPPLYNOW = 0x80;

@@ -104,45 +104,6 @@ int SetDIBits(HDC, HBITMAP handle, UINT firstRow, UINT rowCount, const void* bit
     return static_cast<int>(rowCount);
 }
 
-int GetDIBits(HDC, HBITMAP handle, UINT firstRow, UINT rowCount, void* bits, BITMAPINFO* info, UINT) {
-    auto bitmap = FindBitmap(handle);
-    if (!bitmap || !info) return 0;
-    const SIZE size = bitmap->size();
-    BITMAPINFOHEADER& header = info->bmiHeader;
-    if (!bits || header.biBitCount == 0) {
-        header.biSize = sizeof(header);
-        header.biWidth = size.cx;
-        header.biHeight = size.cy;
-        header.biPlanes = 1;
-        if (header.biBitCount == 0) header.biBitCount = static_cast<WORD>(bitmap->bitsPixel);
-        header.biCompression = BI_RGB;
-        header.biSizeImage = static_cast<DWORD>(DibStride(header.biWidth, header.biBitCount) * size.cy);
-        return size.cy;
-    }
-    if (header.biWidth <= 0 || header.biCompression != BI_RGB) return Fail(ERROR_INVALID_PARAMETER);
-
-    std::size_t colors = header.biBitCount <= 8 ? std::size_t{1} << header.biBitCount : 0;
-    auto* table = reinterpret_cast<RGBQUAD*>(reinterpret_cast<BYTE*>(info) + header.biSize);
-    for (std::size_t i = 0; i < colors; i++) {
-        BYTE grey = static_cast<BYTE>(i * 255 / (colors - 1));
-        table[i] = {grey, grey, grey, 0};
-    }
-    std::size_t stride = DibStride(header.biWidth, header.biBitCount);
-    int width = std::min<int>(header.biWidth, size.cx);
-    PixelRows rows = RowsOf(*bitmap);
-    std::vector<std::uint32_t> pixels(width);
-    int done = 0;
-    for (; done < static_cast<int>(rowCount); done++) {
-        int y = RowFromTop(header, size.cy, static_cast<int>(firstRow) + done);
-        if (y < 0 || y >= size.cy) break;
-        BYTE* row = static_cast<BYTE*>(bits) + stride * done;
-        std::memset(row, 0, stride);
-        ToPixels(rows.row(y), rows.channels(), pixels.data(), width);
-        if (!FromPixels(pixels.data(), width, header.biBitCount, row)) return Fail(ERROR_NOT_SUPPORTED);
-    }
-    return done;
-}
-
 // --- Bits in the bitmap's own depth ---
 
 namespace {

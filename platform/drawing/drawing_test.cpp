@@ -148,19 +148,10 @@ TEST(Bitmaps, ChangeWhenTheyAreDrawnOn) {
     DeleteObject(bitmap);
 }
 
-TEST(Bitmaps, GoThroughTheirBitsAndBack) {
-    Sheet sheet(3, 2);
-    SetPixel(sheet.dc, 0, 0, red);
-    SetPixel(sheet.dc, 2, 1, blue);
-    Dib read(3, 2, 24, {}, std::vector<BYTE>(24));
-    ASSERT_EQ(GetDIBits(sheet.dc, sheet.bitmap, 0, 2, read.bits.data(), read.info(), 0), 2);
-    EXPECT_THAT(std::vector<BYTE>(read.bits.begin() + 6, read.bits.begin() + 12),
-                ElementsAre(255, 0, 0, 0, 0, 0));
-    EXPECT_THAT(std::vector<BYTE>(read.bits.begin() + 12, read.bits.begin() + 15), ElementsAre(0, 0, 255));
-
+TEST(Bitmaps, TakeSomeOfTheRows) {
     Sheet copy(3, 2);
-    ASSERT_EQ(SetDIBits(copy.dc, copy.bitmap, 1, 1, read.bits.data() + 12, read.info(), 0),
-              1);  // the upper row alone
+    Dib upper(3, 2, 24, {}, {0, 0, 255, 255, 255, 255, 255, 255, 255, 0, 0, 0});
+    ASSERT_EQ(SetDIBits(copy.dc, copy.bitmap, 1, 1, upper.bits.data(), upper.info(), 0), 1);
     EXPECT_THAT(copy.row(0, 3), ElementsAre(red, white, white));
     EXPECT_THAT(copy.row(1, 3), ElementsAre(white, white, white));
 }
@@ -254,8 +245,8 @@ TEST(Text, IsMeasuredWithoutAScreen) {
 }
 
 TEST(Text, FontsKeepWhatTheyWereMadeWith) {
-    HFONT font =
-        CreateFont(24, 0, 0, 0, FW_BOLD, 0, 1, 0, DEFAULT_CHARSET, 0, 0, 0, FIXED_PITCH, "Courier New");
+    const LOGFONT wanted{.lfHeight = 24, .lfWeight = FW_BOLD, .lfFaceName = "Courier New"};
+    HFONT font = CreateFontIndirect(&wanted);
     LOGFONT look;
     ASSERT_EQ(GetObject(font, sizeof(look), &look), static_cast<int>(sizeof(look)));
     EXPECT_STREQ(look.lfFaceName, "Courier New");

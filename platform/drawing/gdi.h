@@ -24,17 +24,13 @@ constexpr BYTE GetBValue(COLORREF color) {
 inline constexpr COLORREF CLR_INVALID = 0xFFFFFFFF;
 
 inline constexpr int COLOR_SCROLLBAR = 0;
-inline constexpr int COLOR_BACKGROUND = 1;
 inline constexpr int COLOR_ACTIVECAPTION = 2;
 inline constexpr int COLOR_INACTIVECAPTION = 3;
 inline constexpr int COLOR_MENU = 4;
 inline constexpr int COLOR_WINDOW = 5;
-inline constexpr int COLOR_WINDOWFRAME = 6;
 inline constexpr int COLOR_MENUTEXT = 7;
 inline constexpr int COLOR_WINDOWTEXT = 8;
 inline constexpr int COLOR_CAPTIONTEXT = 9;
-inline constexpr int COLOR_ACTIVEBORDER = 10;
-inline constexpr int COLOR_INACTIVEBORDER = 11;
 inline constexpr int COLOR_APPWORKSPACE = 12;
 inline constexpr int COLOR_HIGHLIGHT = 13;
 inline constexpr int COLOR_HIGHLIGHTTEXT = 14;
@@ -65,10 +61,8 @@ inline constexpr int VERTRES = 10;
 inline constexpr int BITSPIXEL = 12;
 inline constexpr int PLANES = 14;
 inline constexpr int NUMCOLORS = 24;
-inline constexpr int RASTERCAPS = 38;
 inline constexpr int LOGPIXELSX = 88;
 inline constexpr int LOGPIXELSY = 90;
-inline constexpr int SIZEPALETTE = 104;
 int GetDeviceCaps(HDC dc, int index);
 
 // Answers the object that was selected before.
@@ -79,21 +73,13 @@ BOOL DeleteObject(HGDIOBJ object);
 int GetObject(HGDIOBJ object, int size, void* buffer);
 
 inline constexpr int WHITE_BRUSH = 0;
-inline constexpr int LTGRAY_BRUSH = 1;
 inline constexpr int GRAY_BRUSH = 2;
-inline constexpr int DKGRAY_BRUSH = 3;
 inline constexpr int BLACK_BRUSH = 4;
 inline constexpr int NULL_BRUSH = 5;
-inline constexpr int HOLLOW_BRUSH = NULL_BRUSH;
-inline constexpr int WHITE_PEN = 6;
 inline constexpr int BLACK_PEN = 7;
-inline constexpr int NULL_PEN = 8;
-inline constexpr int OEM_FIXED_FONT = 10;
 inline constexpr int ANSI_FIXED_FONT = 11;
 inline constexpr int ANSI_VAR_FONT = 12;
 inline constexpr int SYSTEM_FONT = 13;
-inline constexpr int DEFAULT_PALETTE = 15;
-inline constexpr int SYSTEM_FIXED_FONT = 16;
 inline constexpr int DEFAULT_GUI_FONT = 17;
 HGDIOBJ GetStockObject(int index);
 
@@ -154,10 +140,7 @@ inline constexpr UINT BDR_RAISEDOUTER = 0x1;
 inline constexpr UINT BDR_SUNKENOUTER = 0x2;
 inline constexpr UINT BDR_RAISEDINNER = 0x4;
 inline constexpr UINT BDR_SUNKENINNER = 0x8;
-inline constexpr UINT EDGE_RAISED = BDR_RAISEDOUTER | BDR_RAISEDINNER;
 inline constexpr UINT EDGE_SUNKEN = BDR_SUNKENOUTER | BDR_SUNKENINNER;
-inline constexpr UINT EDGE_ETCHED = BDR_SUNKENOUTER | BDR_RAISEDINNER;
-inline constexpr UINT EDGE_BUMP = BDR_RAISEDOUTER | BDR_SUNKENINNER;
 inline constexpr UINT BF_LEFT = 0x1;
 inline constexpr UINT BF_TOP = 0x2;
 inline constexpr UINT BF_RIGHT = 0x4;
@@ -167,15 +150,9 @@ inline constexpr UINT BF_MIDDLE = 0x800;
 inline constexpr UINT BF_ADJUST = 0x2000;  // leaves the inside in the rectangle
 BOOL DrawEdge(HDC dc, RECT* rect, UINT edge, UINT flags);
 
-inline constexpr UINT DFC_CAPTION = 1;
 inline constexpr UINT DFC_SCROLL = 3;
 inline constexpr UINT DFC_BUTTON = 4;
-inline constexpr UINT DFCS_SCROLLUP = 0;
-inline constexpr UINT DFCS_SCROLLDOWN = 1;
-inline constexpr UINT DFCS_SCROLLLEFT = 2;
-inline constexpr UINT DFCS_SCROLLRIGHT = 3;
 inline constexpr UINT DFCS_SCROLLCOMBOBOX = 5;
-inline constexpr UINT DFCS_BUTTONCHECK = 0;
 inline constexpr UINT DFCS_BUTTONRADIO = 4;
 inline constexpr UINT DFCS_BUTTON3STATE = 8;
 inline constexpr UINT DFCS_BUTTONPUSH = 0x10;
@@ -206,23 +183,12 @@ struct LOGFONT {
     char lfFaceName[LF_FACESIZE] = {};
 };
 
-inline constexpr int FW_DONTCARE = 0;
 inline constexpr int FW_NORMAL = 400;
 inline constexpr int FW_BOLD = 700;
-inline constexpr BYTE ANSI_CHARSET = 0;
 inline constexpr BYTE DEFAULT_CHARSET = 1;
-inline constexpr BYTE SYMBOL_CHARSET = 2;
-inline constexpr BYTE DEFAULT_PITCH = 0;
 inline constexpr BYTE FIXED_PITCH = 1;
 inline constexpr BYTE VARIABLE_PITCH = 2;
-inline constexpr BYTE FF_DONTCARE = 0;
-inline constexpr BYTE FF_ROMAN = 0x10;
-inline constexpr BYTE FF_SWISS = 0x20;
-inline constexpr BYTE FF_MODERN = 0x30;
 HFONT CreateFontIndirect(const LOGFONT* font);
-HFONT CreateFont(int height, int width, int escapement, int orientation, int weight, DWORD italic,
-                 DWORD underline, DWORD strikeOut, DWORD charSet, DWORD outPrecision, DWORD clipPrecision,
-                 DWORD quality, DWORD pitchAndFamily, const char* faceName);
 
 struct TEXTMETRIC {
     LONG tmHeight = 0;
@@ -252,7 +218,6 @@ COLORREF GetTextColor(HDC dc);
 BOOL TextOut(HDC dc, int x, int y, const char* text, int length);
 
 inline constexpr UINT DT_LEFT = 0x0;
-inline constexpr UINT DT_TOP = 0x0;
 inline constexpr UINT DT_CENTER = 0x1;
 inline constexpr UINT DT_RIGHT = 0x2;
 inline constexpr UINT DT_VCENTER = 0x4;
@@ -277,7 +242,7 @@ struct BITMAP {
     LONG bmWidthBytes = 0;
     WORD bmPlanes = 0;
     WORD bmBitsPixel = 0;
-    void* bmBits = nullptr;  // always null: bits are read with GetDIBits or GetBitmapBits
+    void* bmBits = nullptr;  // always null: bits are read by drawing
 };
 
 // The records of a packed bitmap and of a bitmap file, to the byte.
@@ -321,7 +286,6 @@ struct BITMAPINFO {
 };
 
 inline constexpr DWORD BI_RGB = 0;
-inline constexpr DWORD BI_BITFIELDS = 3;
 inline constexpr UINT DIB_RGB_COLORS = 0;
 inline constexpr DWORD CBM_INIT = 4;
 
@@ -332,7 +296,6 @@ HBITMAP CreateDIBitmap(HDC dc, const BITMAPINFOHEADER* header, DWORD flags, cons
 int SetDIBits(HDC dc, HBITMAP bitmap, UINT firstRow, UINT rows, const void* bits, const BITMAPINFO* info,
               UINT usage);
 // Without `bits` only the header is filled in. Rows come in the header's depth, padded to 4 bytes.
-int GetDIBits(HDC dc, HBITMAP bitmap, UINT firstRow, UINT rows, void* bits, BITMAPINFO* info, UINT usage);
 // Rows from the top, padded to 2 bytes, in the bitmap's own depth.
 LONG SetBitmapBits(HBITMAP bitmap, DWORD size, const void* bits);
 
@@ -353,7 +316,6 @@ BOOL PatBlt(HDC dc, int x, int y, int width, int height, DWORD operation);
 // COLORONCOLOR takes the nearest pixel. The others average, which keeps thin lines of a reduced page
 // readable.
 inline constexpr int BLACKONWHITE = 1;
-inline constexpr int WHITEONBLACK = 2;
 inline constexpr int COLORONCOLOR = 3;
 inline constexpr int HALFTONE = 4;
 int SetStretchBltMode(HDC dc, int mode);  // answers the mode before
@@ -367,12 +329,10 @@ int StretchDIBits(HDC dc, int x, int y, int width, int height, int fromX, int fr
 
 inline constexpr UINT IMAGE_BITMAP = 0;
 inline constexpr UINT IMAGE_ICON = 1;
-inline constexpr UINT LR_DEFAULTCOLOR = 0;
 inline constexpr UINT LR_LOADFROMFILE = 0x10;
 inline constexpr UINT LR_LOADTRANSPARENT = 0x20;  // the first pixel's colour becomes the window colour
 inline constexpr UINT LR_DEFAULTSIZE = 0x40;
 inline constexpr UINT LR_LOADMAP3DCOLORS = 0x1000;  // three greys become the button colours
-inline constexpr UINT LR_CREATEDIBSECTION = 0x2000;
 inline constexpr UINT LR_SHARED = 0x8000;
 
 // The system's icons, for LoadIcon(0, ...)

@@ -233,10 +233,9 @@ BOOL DrawIconEx(HDC dc, int x, int y, HICON handle, int width, int height, UINT,
     if (!device || !icon) return Fail(ERROR_INVALID_HANDLE);
     double ownWidth = cairo_image_surface_get_width(icon->image.get());
     double ownHeight = cairo_image_surface_get_height(icon->image.get());
-    POINT at = {x, y};
     cairo_t* cairo = device->cairo();
     cairo_save(cairo);
-    cairo_translate(cairo, at.x, at.y);
+    cairo_translate(cairo, x, y);
     cairo_scale(cairo, width > 0 ? width / ownWidth : 1, height > 0 ? height / ownHeight : 1);
     if (icon->shape) {
         icon->shape(cairo);

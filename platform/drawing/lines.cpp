@@ -163,9 +163,7 @@ BOOL LineTo(HDC dc, int x, int y) {
 BOOL Polyline(HDC dc, const POINT* points, int count) {
     auto device = FindDevice(dc);
     if (!device || !points || count < 2) return FALSE;
-    std::vector<POINT> line;
-    for (int i = 0; i < count; i++) line.push_back(points[i]);
-    StrokeLines(*device, line);
+    StrokeLines(*device, {points, static_cast<std::size_t>(count)});
     return TRUE;
 }
 
@@ -187,8 +185,7 @@ BOOL Rectangle(HDC dc, int left, int top, int right, int bottom) {
 COLORREF GetPixel(HDC dc, int x, int y) {
     auto device = FindDevice(dc);
     if (!device) return CLR_INVALID;
-    POINT at = {x, y};
-    auto parts = device->visibleParts({at.x, at.y, at.x + 1, at.y + 1});
+    auto parts = device->visibleParts({x, y, x + 1, y + 1});
     if (parts.empty()) return CLR_INVALID;
     return ColorOf(Pixels(device->surface()).row(parts[0].top)[parts[0].left]);
 }
@@ -196,8 +193,7 @@ COLORREF GetPixel(HDC dc, int x, int y) {
 COLORREF SetPixel(HDC dc, int x, int y, COLORREF color) {
     auto device = FindDevice(dc);
     if (!device) return CLR_INVALID;
-    POINT at = {x, y};
-    auto parts = device->visibleParts({at.x, at.y, at.x + 1, at.y + 1});
+    auto parts = device->visibleParts({x, y, x + 1, y + 1});
     if (parts.empty()) return CLR_INVALID;
     Pixels pixels(device->surface());
     for (LONG row = parts[0].top; row < parts[0].bottom; row++)

@@ -2,15 +2,9 @@
 
 #include <cstring>
 
-#include "platform/drawing/light.h"
-
 namespace {
 
 constexpr int largestSide = 1 << 20;
-
-constexpr BYTE Grey(std::uint32_t pixel) {
-    return LightOf(pixel >> 16 & 0xFF, pixel >> 8 & 0xFF, pixel & 0xFF);
-}
 
 bool IsReadable(const BITMAPINFOHEADER& header) {
     if (header.biSize < sizeof(BITMAPINFOHEADER) || header.biCompression != BI_RGB) return false;
@@ -118,32 +112,5 @@ void ToPixels(const BYTE* bytes, int channels, std::uint32_t* pixels, int count)
         }
     } else {
         for (int i = 0; i < count; i++) pixels[i] = bytes[i] * 0x010101u;
-    }
-}
-
-bool FromPixels(const std::uint32_t* pixels, int count, int bitsPixel, BYTE* bytes) {
-    switch (bitsPixel) {
-        case 1:
-            std::memset(bytes, 0, (static_cast<std::size_t>(count) + 7) / 8);
-            for (int i = 0; i < count; i++)
-                bytes[i / 8] |= static_cast<BYTE>((Grey(pixels[i]) >> 7) << (7 - i % 8));
-            return true;
-        case 8:
-            for (int i = 0; i < count; i++) bytes[i] = Grey(pixels[i]);
-            return true;
-        case 24:
-            for (int i = 0; i < count; i++) {
-                bytes[3 * i] = static_cast<BYTE>(pixels[i]);
-                bytes[3 * i + 1] = static_cast<BYTE>(pixels[i] >> 8);
-                bytes[3 * i + 2] = static_cast<BYTE>(pixels[i] >> 16);
-            }
-            return true;
-        case 32:
-            for (int i = 0; i < count; i++) {
-                std::uint32_t pixel = pixels[i] & 0xFFFFFF;
-                std::memcpy(bytes + 4 * static_cast<std::size_t>(i), &pixel, 4);
-            }
-            return true;
-        default: return false;
     }
 }

@@ -48,8 +48,6 @@ std::size_t DibColors(const BITMAPINFOHEADER& header);
 
 // `count` pixels of 1, 3 or 4 bytes as 0x00RRGGBB.
 void ToPixels(const BYTE* bytes, int channels, std::uint32_t* pixels, int count);
-// Packed from 0x00RRGGBB; 1 bit: light is 1; 8 bits: its grey. False for other depths than 1, 8, 24 and 32.
-bool FromPixels(const std::uint32_t* pixels, int count, int bitsPixel, BYTE* bytes);
 
 // Copies `from` of the picture, scaled to `to` (device coordinates), into what the device shows of it.
 bool CopyRows(DeviceContext& device, const RECT& to, PixelRows& source, const RECT& from, DWORD operation);

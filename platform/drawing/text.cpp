@@ -198,27 +198,6 @@ HFONT CreateFontIndirect(const LOGFONT* font) {
     return font ? AddHandle(std::make_shared<Font>(*font)) : 0;
 }
 
-HFONT CreateFont(int height, int width, int escapement, int orientation, int weight, DWORD italic,
-                 DWORD underline, DWORD strikeOut, DWORD charSet, DWORD outPrecision, DWORD clipPrecision,
-                 DWORD quality, DWORD pitchAndFamily, const char* faceName) {
-    LOGFONT font;
-    font.lfHeight = height;
-    font.lfWidth = width;
-    font.lfEscapement = escapement;
-    font.lfOrientation = orientation;
-    font.lfWeight = weight;
-    font.lfItalic = italic != 0;
-    font.lfUnderline = underline != 0;
-    font.lfStrikeOut = strikeOut != 0;
-    font.lfCharSet = static_cast<BYTE>(charSet);
-    font.lfOutPrecision = static_cast<BYTE>(outPrecision);
-    font.lfClipPrecision = static_cast<BYTE>(clipPrecision);
-    font.lfQuality = static_cast<BYTE>(quality);
-    font.lfPitchAndFamily = static_cast<BYTE>(pitchAndFamily);
-    if (faceName) g_strlcpy(font.lfFaceName, faceName, LF_FACESIZE);
-    return CreateFontIndirect(&font);
-}
-
 BOOL GetTextMetrics(HDC dc, TEXTMETRIC* metrics) {
     auto device = FindDevice(dc);
     if (!device || !metrics) return FALSE;
@@ -241,16 +220,15 @@ BOOL GetTextExtentPoint32(HDC dc, const char* text, int length, SIZE* size) {
 BOOL TextOut(HDC dc, int x, int y, const char* text, int length) {
     auto device = FindDevice(dc);
     if (!device) return FALSE;
-    POINT at = {x, y};
     const Font& font = *device->state.font.object;
     TextLayout layout = LayOut(font, View(text, length));
     pango_layout_set_single_paragraph_mode(layout.get(), TRUE);
     if (device->state.backMode == OPAQUE) {
         device->setColor(device->state.backColor);
-        cairo_rectangle(device->cairo(), at.x, at.y, Extent(layout.get()).cx, font.metrics.tmHeight);
+        cairo_rectangle(device->cairo(), x, y, Extent(layout.get()).cx, font.metrics.tmHeight);
         cairo_fill(device->cairo());
     }
-    ShowText(*device, layout.get(), at);
+    ShowText(*device, layout.get(), {x, y});
     return TRUE;
 }
 

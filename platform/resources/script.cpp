@@ -2,8 +2,8 @@
 #include <fstream>
 #include <iterator>
 #include <set>
-
 #include "platform/resources/standard.h"
+
 #include "platform/resources/statements.h"
 
 namespace {
@@ -65,9 +65,6 @@ class ScriptCompiler {
         } else if (reader_.Accept("DIALOG")) {
             SkipMemoryFlags();
             Add(place, RT_DIALOG, name, PackDialog(ReadDialog(reader_, false)));
-        } else if (reader_.Accept("MENU")) {
-            SkipMemoryFlags();
-            Add(place, RT_MENU, name, PackMenu(ReadMenu(reader_)));
         } else if (reader_.Accept("VERSIONINFO")) {
             Add(place, RT_VERSION, "#1", ReadVersion(reader_));
         } else if (reader_.Accept("BITMAP")) {

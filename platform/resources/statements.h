@@ -10,7 +10,6 @@ Bytes CompileScript(ScriptSource& source, const std::filesystem::path& script);
 
 // Each reads on after the name and type of its resource.
 DialogTemplate ReadDialog(ScriptReader& reader, bool extended);
-std::vector<MenuItem> ReadMenu(ScriptReader& reader);
 Bytes ReadVersion(ScriptReader& reader);
 
 // PNG and BMP files as pixels.

@@ -169,11 +169,6 @@ void RegisterDevice(const std::string& name, DeviceOpener opener) {
     Table().openers[name] = std::move(opener);
 }
 
-void UnregisterDevice(const std::string& name) {
-    const std::lock_guard guard(Table().lock);
-    Table().openers.erase(name);
-}
-
 std::shared_ptr<OpenFile> OpenDevice(const std::string& name, DWORD share, DWORD flags) {
     DeviceOpener opener;
     {

@@ -34,4 +34,3 @@ class Device {
 
 using DeviceOpener = std::function<std::shared_ptr<Device>()>;
 void RegisterDevice(const std::string& name, DeviceOpener opener);
-void UnregisterDevice(const std::string& name);

@@ -16,7 +16,6 @@ inline constexpr DWORD GENERIC_READ = 0x80000000;
 inline constexpr DWORD GENERIC_WRITE = 0x40000000;
 inline constexpr DWORD FILE_SHARE_READ = 1;
 inline constexpr DWORD FILE_SHARE_WRITE = 2;
-inline constexpr DWORD FILE_SHARE_DELETE = 4;
 
 inline constexpr DWORD CREATE_NEW = 1;
 inline constexpr DWORD CREATE_ALWAYS = 2;
@@ -26,17 +25,13 @@ inline constexpr DWORD TRUNCATE_EXISTING = 5;
 
 inline constexpr DWORD FILE_ATTRIBUTE_READONLY = 0x0001;
 inline constexpr DWORD FILE_ATTRIBUTE_HIDDEN = 0x0002;  // accepted when set, never answered
-inline constexpr DWORD FILE_ATTRIBUTE_SYSTEM = 0x0004;
 inline constexpr DWORD FILE_ATTRIBUTE_DIRECTORY = 0x0010;
-inline constexpr DWORD FILE_ATTRIBUTE_ARCHIVE = 0x0020;
 inline constexpr DWORD FILE_ATTRIBUTE_DEVICE = 0x0040;  // also named pipes and sockets
 inline constexpr DWORD FILE_ATTRIBUTE_NORMAL = 0x0080;
-inline constexpr DWORD FILE_ATTRIBUTE_TEMPORARY = 0x0100;
 inline constexpr DWORD FILE_ATTRIBUTE_REPARSE_POINT = 0x0400;
 inline constexpr DWORD INVALID_FILE_ATTRIBUTES = 0xFFFFFFFF;
 
 inline constexpr DWORD FILE_FLAG_DELETE_ON_CLOSE = 0x04000000;
-inline constexpr DWORD FILE_FLAG_SEQUENTIAL_SCAN = 0x08000000;
 inline constexpr DWORD FILE_FLAG_OVERLAPPED = 0x40000000;
 inline constexpr DWORD FILE_FLAG_WRITE_THROUGH = 0x80000000;
 

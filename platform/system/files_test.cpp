@@ -4,7 +4,6 @@
 
 #include <cstring>
 #include <filesystem>
-#include <fstream>
 
 #include "platform/system/devices.h"
 #include "platform/system/environment.h"
@@ -96,13 +95,7 @@ TEST(Paths, AreShownAsThisMachineWritesThemAndTypedInEitherForm) {
     setenv("HOME", home.c_str(), 1);
 }
 
-TEST(Paths, AreTakenApartAndPutTogether) {
-    char drive[3], folder[256], name[256], extension[256], whole[MAX_PATH];
-    _splitpath("c:\\a b\\c.d\\file.tar.gz", drive, folder, name, extension);
-    EXPECT_EQ(std::string(drive) + "|" + folder + "|" + name + "|" + extension,
-              "c:|\\a b\\c.d\\|file.tar|.gz");
-    _makepath(whole, "c", "\\x", "y", "z");
-    EXPECT_STREQ(whole, "c:\\x\\y.z");
+TEST(Paths, HaveVariablesInThem) {
     EXPECT_EQ(ExpandEnvironment("%windir%\\%nothing%\\100%"), "C:\\Windows\\%nothing%\\100%");
 }
 
@@ -332,7 +325,6 @@ TEST(Devices, AreOpenedByNameAndTransferInTheBackground) {
     EXPECT_EQ(WaitForSingleObject(transfer.hEvent, 0), WAIT_OBJECT_0);
     CloseHandle(plain);
     CloseHandle(transfer.hEvent);
-    UnregisterDevice("Usbscan0");
 }
 
 }  // namespace

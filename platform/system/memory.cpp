@@ -1,18 +1,14 @@
 #include "platform/system/memory.h"
 
-#include <sys/mman.h>
-
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
-#include <map>
 #include <memory>
 #include <mutex>
 
 #include "platform/system/errors.h"
 #include "platform/system/handles.h"
-#include "platform/system/lasting.h"
 
 namespace {
 

@@ -6,11 +6,8 @@
 
 #include "platform/types.h"
 
-inline constexpr UINT GMEM_FIXED = 0x0000;
 inline constexpr UINT GMEM_MOVEABLE = 0x0002;
 inline constexpr UINT GMEM_ZEROINIT = 0x0040;
-inline constexpr UINT GMEM_DDESHARE = 0x2000;
-inline constexpr UINT GPTR = GMEM_FIXED | GMEM_ZEROINIT;
 inline constexpr UINT GHND = GMEM_MOVEABLE | GMEM_ZEROINIT;
 
 // The handle is never the address, not even for fixed blocks. Any module of the process may lock and free

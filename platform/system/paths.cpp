@@ -126,10 +126,6 @@ DWORD CopyExisting(const char* path, char* buffer, DWORD size) {
     return CopyResult(path, buffer, size);
 }
 
-void CopyPart(std::string_view part, char* buffer, int size) {
-    if (buffer) CopyText(part, buffer, size);
-}
-
 }  // namespace
 
 bool HasOwnRoot() {
@@ -241,10 +237,6 @@ DWORD CopyResult(std::string_view text, char* buffer, DWORD size) {
     return static_cast<DWORD>(text.size());
 }
 
-UINT GetWindowsDirectory(char* buffer, UINT size) {
-    return CopyResult(WindowsFolder(), buffer, size);
-}
-
 UINT GetSystemWow64Directory(char*, UINT) {
     return Fail(ERROR_CALL_NOT_IMPLEMENTED);
 }
@@ -322,30 +314,4 @@ DWORD SearchPath(const char* path, const char* name, const char* extension, DWOR
     const std::string place = FindInFolders(folders, file);
     if (place.empty()) return Fail(ERROR_FILE_NOT_FOUND);
     return GetFullPathName(place.c_str(), size, buffer, found);
-}
-
-void _splitpath(const char* path, char* drive, char* directory, char* name, char* extension) {
-    std::string_view rest = path;
-    const std::size_t driveLength = HasDrive(rest) ? 2 : 0;
-    CopyPart(rest.substr(0, driveLength), drive, 3);
-    rest.remove_prefix(driveLength);
-    const std::size_t nameStart = rest.find_last_of("\\/") + 1;  // 0 without one
-    CopyPart(rest.substr(0, nameStart), directory, 256);
-    rest.remove_prefix(nameStart);
-    const std::size_t dot = std::min(rest.rfind('.'), rest.size());
-    CopyPart(rest.substr(0, dot), name, 256);
-    CopyPart(rest.substr(dot), extension, 256);
-}
-
-void _makepath(char* path, const char* drive, const char* directory, const char* name,
-               const char* extension) {
-    std::string whole;
-    if (drive && *drive) whole = {*drive, ':'};
-    if (directory && *directory) {
-        whole += directory;
-        if (!IsSlash(whole.back())) whole += '\\';
-    }
-    if (name) whole += name;
-    if (extension && *extension) whole.append(*extension == '.' ? "" : ".").append(extension);
-    CopyText(whole, path, MAX_PATH);
 }

@@ -57,7 +57,6 @@ std::string FindInFolders(const std::vector<std::string>& folders, const std::st
 // --- The system's calls. The length without the closing zero, or the size that is needed when that's too
 // small ---
 
-UINT GetWindowsDirectory(char* buffer, UINT size);
 UINT GetSystemWow64Directory(char* buffer, UINT size);  // there is none: 0
 DWORD GetTempPath(DWORD size, char* buffer);            // ends in a backslash
 
@@ -74,10 +73,6 @@ DWORD GetShortPathName(const char* path, char* buffer, DWORD size);
 // folder. The extension is added to names without one. Root doesn't look into a current folder that others can write to.
 DWORD SearchPath(const char* path, const char* name, const char* extension, DWORD size, char* buffer,
                  char** found);
-
-// "C:", "\dir\", "name", ".ext"; null for parts that aren't wanted. Drive 3 characters, the others 256.
-void _splitpath(const char* path, char* drive, char* directory, char* name, char* extension);
-void _makepath(char* path, const char* drive, const char* directory, const char* name, const char* extension);
 
 // For calls that answer with a text in a buffer: copies it and gives its length, or the size that would do.
 DWORD CopyResult(std::string_view text, char* buffer, DWORD size);

@@ -8,7 +8,6 @@
 #include "platform/types.h"
 
 inline constexpr DWORD CREATE_NEW_CONSOLE = 0x0010;
-inline constexpr DWORD NORMAL_PRIORITY_CLASS = 0x0020;
 inline constexpr DWORD STARTF_USESHOWWINDOW = 0x0001;
 
 struct STARTUPINFO {

@@ -279,14 +279,6 @@ bool WriteRegistryNumber(HKEY root, const char* path, const char* name, DWORD nu
                       {name, REG_DWORD, {reinterpret_cast<const char*>(&number), sizeof(number)}});
 }
 
-bool SeedRegistry(const std::string& text) {
-    const RegistryKey seed = ParseRegistry(text);
-    return Change([&](RegistryKey& root) -> LONG {
-               root.FillUp(seed);
-               return ERROR_SUCCESS;
-           }) == ERROR_SUCCESS;
-}
-
 void RefuseRegistryWrites(bool refuse) {
     refuseWrites = refuse;
 }

@@ -23,10 +23,7 @@ inline constexpr DWORD REG_BINARY = 3;
 inline constexpr DWORD REG_DWORD = 4;
 inline constexpr DWORD REG_MULTI_SZ = 7;
 
-inline constexpr DWORD KEY_QUERY_VALUE = 0x0001;
 inline constexpr DWORD KEY_SET_VALUE = 0x0002;
-inline constexpr DWORD KEY_CREATE_SUB_KEY = 0x0004;
-inline constexpr DWORD KEY_ENUMERATE_SUB_KEYS = 0x0008;
 inline constexpr DWORD KEY_READ = 0x20019;
 inline constexpr DWORD KEY_WRITE = 0x20006;
 inline constexpr DWORD KEY_ALL_ACCESS = 0xF003F;
@@ -71,10 +68,6 @@ std::optional<std::string> ReadRegistryText(HKEY root, const char* path,
 std::optional<DWORD> ReadRegistryNumber(HKEY root, const char* path, const char* name);  // REG_DWORD
 bool WriteRegistryText(HKEY root, const char* path, const char* name, const std::string& text);
 bool WriteRegistryNumber(HKEY root, const char* path, const char* name, DWORD number);
-
-// Start content that a program brings along: text in the form in which the registry itself is kept, see
-// registry_store.h. Values that are there already stay as they are.
-bool SeedRegistry(const std::string& text);
 
 // Lets every following write of this process fail with ERROR_ACCESS_DENIED, as for a user without rights.
 void RefuseRegistryWrites(bool refuse);

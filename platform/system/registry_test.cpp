@@ -104,11 +104,6 @@ TEST_F(Registry, KeysAreListedAndDeletedFromBelow) {
 TEST_F(Registry, StartsWithWhatProgramsLookFor) {
     constexpr char WINDOWS[] = "software\\microsoft\\windows\\currentversion";
     EXPECT_EQ(ReadRegistryText(HKEY_LOCAL_MACHINE, WINDOWS, "ProgramFilesDir"), "C:\\Program Files");
-    EXPECT_TRUE(
-        SeedRegistry("[HKEY_LOCAL_MACHINE\\SOFTWARE\\Microsoft\\Windows\\CurrentVersion]\n"
-                     "\"ProgramFilesDir\"=\"D:\\\\\"\n\"Seeded\"=dword:0000002a\n; end"));
-    EXPECT_EQ(ReadRegistryText(HKEY_LOCAL_MACHINE, WINDOWS, "ProgramFilesDir"), "C:\\Program Files");
-    EXPECT_EQ(ReadRegistryNumber(HKEY_LOCAL_MACHINE, WINDOWS, "Seeded"), 42u);
 
     RefuseRegistryWrites(true);
     EXPECT_EQ(Set("x", REG_SZ, "1"), LONG{ERROR_ACCESS_DENIED});

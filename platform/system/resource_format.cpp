@@ -91,8 +91,6 @@ void ListFields(Archive& archive, Record& record) {
     using Plain = std::remove_const_t<Record>;
     if constexpr (std::is_same_v<Plain, ResourceRecord>) {
         archive(record.type), archive(record.name), archive(record.language), archive(record.data);
-    } else if constexpr (std::is_same_v<Plain, MenuItem>) {
-        archive(record.text), archive(record.id), archive(record.flags), archive(record.items);
     } else {
         archive(record.className), archive(record.style), archive(record.exStyle), archive(record.helpId);
         archive(record.x), archive(record.y), archive(record.width), archive(record.height);
@@ -142,19 +140,6 @@ std::optional<DialogTemplate> UnpackDialog(ByteView data) {
     DialogTemplate dialog;
     ListFields(unpacker, dialog);
     return unpacker.good ? std::optional(std::move(dialog)) : std::nullopt;
-}
-
-Bytes PackMenu(const std::vector<MenuItem>& items) {
-    Packer packer;
-    packer(items);
-    return std::move(packer.bytes);
-}
-
-std::optional<std::vector<MenuItem>> UnpackMenu(ByteView data) {
-    Unpacker unpacker(data);
-    std::vector<MenuItem> items;
-    unpacker(items);
-    return unpacker.good ? std::optional(std::move(items)) : std::nullopt;
 }
 
 Bytes PackPicture(int width, int height, std::span<const std::uint32_t> pixels) {

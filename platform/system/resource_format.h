@@ -31,9 +31,6 @@ std::vector<ResourceRecord> ListResources(ByteView file);  // ends at the first 
 Bytes PackDialog(const DialogTemplate& dialog);
 std::optional<DialogTemplate> UnpackDialog(ByteView data);
 
-Bytes PackMenu(const std::vector<MenuItem>& items);
-std::optional<std::vector<MenuItem>> UnpackMenu(ByteView data);
-
 Bytes PackPicture(int width, int height, std::span<const std::uint32_t> pixels);
 std::optional<Picture> UnpackPicture(ByteView data);
 

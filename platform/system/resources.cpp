@@ -1,6 +1,5 @@
 #include "platform/system/resources.h"
 
-#include <algorithm>
 #include <cstring>
 
 #include "platform/system/errors.h"
@@ -20,12 +19,6 @@ int LanguageFit(WORD language, WORD wanted) {
     if (language == LANG_NEUTRAL) return 3;
     return !anyWill ? 0 : PRIMARYLANGID(language) == LANG_ENGLISH ? 2 : 1;
 }
-
-// A resource that a caller holds; it keeps no module loaded.
-struct FoundResource : HandleObject {
-    explicit FoundResource(ByteView bytes) : data(bytes) {}
-    ByteView data;
-};
 
 template <typename Value>
 std::optional<Value> FindAndUnpack(HMODULE module, const char* type, const char* name,
@@ -71,10 +64,6 @@ std::vector<std::string> DialogNames(HMODULE module) {
     return names;
 }
 
-std::optional<std::vector<MenuItem>> FindMenu(HMODULE module, const char* name) {
-    return FindAndUnpack(module, RT_MENU, name, UnpackMenu);
-}
-
 std::optional<Picture> FindPicture(HMODULE module, const char* type, const char* name) {
     return FindAndUnpack(module, type, name, UnpackPicture);
 }
@@ -83,37 +72,6 @@ std::optional<std::string> FindString(HMODULE module, UINT id) {
     const auto data = id > 0xFFFF ? std::nullopt : FindResourceData(module, RT_STRING, MAKEINTRESOURCE(id));
     if (!data) return std::nullopt;
     return std::string(reinterpret_cast<const char*>(data->data()), data->size());
-}
-
-HRSRC FindResource(HMODULE module, const char* name, const char* type) {
-    return FindResourceEx(module, type, name, 0);
-}
-
-HRSRC FindResourceEx(HMODULE module, const char* type, const char* name, WORD language) {
-    const auto data = FindResourceData(module, type, name, language);
-    if (!data) return 0;
-    HRSRC known = 0;
-    ForEachHandle([&](HANDLE handle, const std::shared_ptr<HandleObject>& object) {
-        const auto* found = dynamic_cast<const FoundResource*>(object.get());
-        if (found && found->data.data() == data->data() && found->data.size() == data->size()) known = handle;
-    });
-    return known ? known : AddHandle(std::make_shared<FoundResource>(*data));
-}
-
-HGLOBAL LoadResource(HMODULE, HRSRC resource) {
-    if (FindHandle<FoundResource>(resource)) return resource;
-    SetLastError(ERROR_INVALID_HANDLE);
-    return 0;
-}
-
-const void* LockResource(HGLOBAL resource) {
-    const auto found = FindHandle<FoundResource>(resource);
-    return found ? found->data.data() : nullptr;
-}
-
-DWORD SizeofResource(HMODULE, HRSRC resource) {
-    const auto found = FindHandle<FoundResource>(resource);
-    return found ? static_cast<DWORD>(found->data.size()) : 0;
 }
 
 int LoadString(HMODULE module, UINT id, char* buffer, int size) {

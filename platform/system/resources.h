@@ -1,4 +1,4 @@
-// What a module carries besides its code: dialogs, texts, pictures, menus, its version and data of its own.
+// What a module carries besides its code: dialogs, texts, pictures, its version and data of its own.
 //
 // A resource is found by type, name and language. Names and types are texts without regard to letter case or
 // numbers (MAKEINTRESOURCE). Language 0 means the reader's own, then neutral, then whichever there is.
@@ -21,7 +21,6 @@ inline bool IS_INTRESOURCE(const char* name) {
 inline const char* const RT_CURSOR = MAKEINTRESOURCE(1);
 inline const char* const RT_BITMAP = MAKEINTRESOURCE(2);
 inline const char* const RT_ICON = MAKEINTRESOURCE(3);
-inline const char* const RT_MENU = MAKEINTRESOURCE(4);
 inline const char* const RT_DIALOG = MAKEINTRESOURCE(5);
 inline const char* const RT_STRING = MAKEINTRESOURCE(6);
 inline const char* const RT_RCDATA = MAKEINTRESOURCE(10);
@@ -64,13 +63,6 @@ struct DialogTemplate {
     std::vector<DialogItem> items;  // in tab order
 };
 
-struct MenuItem {
-    std::string text;  // empty: a separator
-    int id = 0;
-    DWORD flags = 0;  // MF_GRAYED, MF_CHECKED ...
-    std::vector<MenuItem> items;
-};
-
 // Pixels lie in the module itself: 0xAARRGGBB, not premultiplied, top row first, without gaps.
 struct Picture {
     int width = 0;
@@ -80,7 +72,6 @@ struct Picture {
 
 std::optional<DialogTemplate> FindDialog(HMODULE module, const char* name);
 std::vector<std::string> DialogNames(HMODULE module);  // in the order of the module's script
-std::optional<std::vector<MenuItem>> FindMenu(HMODULE module, const char* name);
 std::optional<Picture> FindPicture(HMODULE module, const char* type,
                                    const char* name);  // RT_BITMAP or RT_ICON
 
@@ -90,14 +81,6 @@ std::optional<std::string> FindString(HMODULE module, UINT id);
 // The resource as its bytes; no value when there is none.
 std::optional<std::span<const std::byte>> FindResourceData(HMODULE module, const char* type, const char* name,
                                                            WORD language = 0);
-
-// --- The calls as older code knows them; module 0 means the running program ---
-
-HRSRC FindResource(HMODULE module, const char* name, const char* type);
-HRSRC FindResourceEx(HMODULE module, const char* type, const char* name, WORD language);
-HGLOBAL LoadResource(HMODULE module, HRSRC resource);
-const void* LockResource(HGLOBAL resource);
-DWORD SizeofResource(HMODULE module, HRSRC resource);
 
 // The length copied; 0 when there is no such text. A longer text is cut to the buffer, never inside a
 // character.

@@ -63,11 +63,11 @@ TEST_F(Resources, DialogKeepsWhatTheScriptSays) {
 
     EXPECT_FALSE(FindDialog(module_, "MOREDIALOG"));
     EXPECT_EQ(GetLastError(), ERROR_RESOURCE_NAME_NOT_FOUND);
-    EXPECT_NE(FindResourceEx(module_, RT_DIALOG, "SetDialog", 1033), 0u);
-    EXPECT_EQ(FindResourceEx(module_, RT_DIALOG, "SetDialog", 1041), 0u);
+    EXPECT_TRUE(FindResourceData(module_, RT_DIALOG, "SetDialog", 1033));
+    EXPECT_FALSE(FindResourceData(module_, RT_DIALOG, "SetDialog", 1041));
 }
 
-TEST_F(Resources, PicturesMenusAndData) {
+TEST_F(Resources, PicturesAndData) {
     const auto flag = FindPicture(module_, RT_BITMAP, MAKEINTRESOURCE(102));
     ASSERT_TRUE(flag);
     EXPECT_EQ(flag->width, 3);
@@ -77,14 +77,9 @@ TEST_F(Resources, PicturesMenusAndData) {
     ASSERT_TRUE(dot);
     EXPECT_THAT(dot->pixels, ElementsAre(0xFFFF8000, 0x00000000));
 
-    const auto menu = FindMenu(module_, MAKEINTRESOURCE(101));
-    ASSERT_TRUE(menu);
-    ASSERT_EQ(menu->at(0).items.size(), 3u);
-    EXPECT_EQ(menu->at(0).items[2].id, 40002);
-
-    const HRSRC table = FindResource(module_, "TABLE", RT_RCDATA);
-    EXPECT_EQ(SizeofResource(module_, table), 9u);
-    EXPECT_EQ(std::memcmp(LockResource(LoadResource(module_, table)), "\1\0\3\0\2\0end", 9), 0);
+    const auto table = FindResourceData(module_, RT_RCDATA, "TABLE");
+    ASSERT_TRUE(table && table->size() == 9);
+    EXPECT_EQ(std::memcmp(table->data(), "\1\0\3\0\2\0end", 9), 0);
     EXPECT_TRUE(FindResourceData(module_, "script", "start"));
 }
 

@@ -13,7 +13,6 @@
 #include <vector>
 
 #include "platform/system/errors.h"
-#include "platform/system/paths.h"
 
 namespace fs = std::filesystem;
 

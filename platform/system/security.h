@@ -27,7 +27,6 @@ BOOL CreateProcessAsUser(HANDLE token, const char* program, const char* commandL
 
 inline constexpr DWORD SC_MANAGER_CONNECT = 1;
 inline constexpr DWORD SERVICE_QUERY_STATUS = 4;
-inline constexpr DWORD SERVICE_START = 16;
 struct SERVICE_STATUS {
     DWORD dwCurrentState = 0;  // 1 stopped ... 4 running ... 7 paused
 };

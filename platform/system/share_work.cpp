@@ -1,6 +1,5 @@
 #include "platform/system/share_work.h"
 
-#include <algorithm>
 #include <condition_variable>
 #include <exception>
 #include <mutex>

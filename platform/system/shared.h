@@ -7,9 +7,7 @@
 #include "platform/system/memory.h"
 #include "platform/types.h"
 
-inline constexpr DWORD SEC_COMMIT = 0x08000000;
 inline constexpr DWORD FILE_MAP_WRITE = 0x0002;
-inline constexpr DWORD FILE_MAP_READ = 0x0004;
 inline constexpr DWORD FILE_MAP_ALL_ACCESS = 0xF001F;
 
 // Of new memory when `file` is INVALID_HANDLE_VALUE, else of the file's own content, which grows when it's

@@ -12,7 +12,6 @@
 
 #include "platform/system/errors.h"
 #include "platform/system/futex.h"
-#include "platform/system/open_file.h"
 #include "platform/system/paths.h"
 #include "platform/system/text.h"
 #include "platform/system/wait.h"

@@ -69,7 +69,6 @@ inline constexpr int CSIDL_COMMON_MUSIC = 0x35;
 inline constexpr int CSIDL_COMMON_PICTURES = 0x36;
 inline constexpr int CSIDL_COMMON_VIDEO = 0x37;
 inline constexpr int CSIDL_CDBURN_AREA = 0x3B;
-inline constexpr int CSIDL_FLAG_CREATE = 0x8000;  // they are made anyway
 
 // `path` holds MAX_PATH bytes. 0 and a folder that exists, or negative for an unknown number.
 HRESULT SHGetFolderPath(HWND owner, int folder, HANDLE token, DWORD flags, char* path);

@@ -8,7 +8,6 @@
 #include <fstream>
 
 #include "platform/system/files.h"
-#include "platform/system/net.h"
 #include "platform/system/paths.h"
 #include "platform/system/processes.h"
 #include "platform/system/sound.h"

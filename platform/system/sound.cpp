@@ -6,7 +6,6 @@
 #include <mutex>
 
 #include "platform/system/errors.h"
-#include "platform/system/files.h"
 #include "platform/system/lasting.h"
 #include "platform/system/paths.h"
 #include "platform/system/processes.h"

@@ -177,10 +177,6 @@ HANDLE CreateEvent(const SECURITY_ATTRIBUTES*, BOOL manualReset, BOOL signalled,
     return Create({.kind = SyncState::Event, .manualReset = manualReset != 0, .count = signalled != 0}, name);
 }
 
-HANDLE OpenEvent(DWORD, BOOL, const char* name) {
-    return OpenNamed(name, SyncState::Event);
-}
-
 BOOL SetEvent(HANDLE event) {
     return Change(event, SyncState::Event, [](SyncState& state) { return state.count = 1, 0; });
 }
@@ -203,21 +199,6 @@ BOOL ReleaseMutex(HANDLE mutex) {
     return Change(mutex, SyncState::Mutex, [thread = GetCurrentThreadId()](SyncState& state) -> DWORD {
         if (state.owner != thread) return ERROR_NOT_OWNER;
         if (--state.count == 0) state.owner = 0;
-        return 0;
-    });
-}
-
-HANDLE CreateSemaphore(const SECURITY_ATTRIBUTES*, LONG count, LONG maximum, const char* name) {
-    if (count < 0 || maximum <= 0 || count > maximum) return Fail(ERROR_INVALID_PARAMETER);
-    return Create({.kind = SyncState::Semaphore, .count = count, .maximum = maximum}, name);
-}
-
-BOOL ReleaseSemaphore(HANDLE semaphore, LONG count, LONG* previous) {
-    if (count <= 0) return Fail(ERROR_INVALID_PARAMETER);
-    return Change(semaphore, SyncState::Semaphore, [&](SyncState& state) -> DWORD {
-        if (count > state.maximum - state.count) return ERROR_TOO_MANY_POSTS;
-        if (previous) *previous = state.count;
-        state.count += count;
         return 0;
     });
 }

@@ -148,30 +148,7 @@ std::string ConvertBytes(std::string_view text, const char* from, const char* to
     return result;
 }
 
-bool IsKnownCodePage(UINT codePage) {
-    if (codePage == CP_ACP || codePage == CP_UTF8) return true;
-    const iconv_t converter = iconv_open("UTF-16LE", ("CP" + std::to_string(codePage)).c_str());
-    if (converter == reinterpret_cast<iconv_t>(-1)) return false;
-    iconv_close(converter);
-    return true;
-}
-
 // What both conversions do with the caller's buffer.
-template <typename Text>
-int Deliver(const Text& text, typename Text::value_type* buffer, int size) {
-    if (size == 0) return static_cast<int>(text.size());
-    if (!buffer || size < 0) return Fail(ERROR_INVALID_PARAMETER);
-    const std::size_t copied = std::min(text.size(), static_cast<std::size_t>(size));
-    std::copy_n(text.data(), copied, buffer);
-    return copied == text.size() ? static_cast<int>(copied) : Fail(ERROR_INSUFFICIENT_BUFFER);
-}
-
-template <typename Unit>
-std::basic_string_view<Unit> WithLength(const Unit* text, int length) {
-    if (length >= 0) return {text, static_cast<std::size_t>(length)};
-    return {text, std::char_traits<Unit>::length(text) + 1};
-}
-
 std::string_view Part(const char* text, int length) {
     return length < 0 ? std::string_view(text) : std::string_view(text, static_cast<std::size_t>(length));
 }
@@ -221,11 +198,6 @@ std::string Narrow(std::u16string_view text, UINT codePage) {
         Append(narrow, code);
     }
     return narrow;
-}
-
-int MultiByteToWideChar(UINT codePage, DWORD, const char* text, int length, WCHAR* buffer, int size) {
-    if (!text || length == 0 || !IsKnownCodePage(codePage)) return Fail(ERROR_INVALID_PARAMETER);
-    return Deliver(Widen(WithLength(text, length), codePage), buffer, size);
 }
 
 const char* CharNext(const char* position) {
@@ -286,7 +258,7 @@ BOOL GetStringType(LCID, DWORD kind, const char* text, int length, WORD* types) 
         {iswupper_l, C1_UPPER}, {iswlower_l, C1_LOWER},   {iswdigit_l, C1_DIGIT},
         {iswspace_l, C1_SPACE}, {iswpunct_l, C1_PUNCT},   {iswcntrl_l, C1_CNTRL},
         {iswblank_l, C1_BLANK}, {iswxdigit_l, C1_XDIGIT}, {iswalpha_l, C1_ALPHA}};
-    std::string_view rest = WithLength(text, length);
+    std::string_view rest = length < 0 ? std::string_view(text, std::strlen(text) + 1) : Part(text, length);
     while (!rest.empty()) {
         const auto [code, bytes] = FirstCharacter(rest);
         WORD type = 0;

@@ -14,7 +14,6 @@ inline constexpr UINT CP_UTF8 = 65001;
 // Lengths in characters; -1 means up to and with the closing zero. Without a buffer they give the length
 // needed, and 0 with ERROR_INSUFFICIENT_BUFFER when the buffer is too small. What can't be shown becomes a
 // "?".
-int MultiByteToWideChar(UINT codePage, DWORD flags, const char* text, int length, WCHAR* buffer, int size);
 
 std::u16string Widen(std::string_view text, UINT codePage = CP_ACP);
 std::string Narrow(std::u16string_view text, UINT codePage = CP_ACP);
@@ -28,9 +27,7 @@ std::string ToUpper(std::string_view text);
 std::string ToLower(std::string_view text);
 
 inline constexpr DWORD NORM_IGNORECASE = 1;
-inline constexpr int CSTR_LESS_THAN = 1;
 inline constexpr int CSTR_EQUAL = 2;
-inline constexpr int CSTR_GREATER_THAN = 3;
 
 // As a dictionary orders: letters by the alphabet first, then small before capital.
 int CompareString(LCID locale, DWORD flags, const char* first, int firstLength, const char* second,

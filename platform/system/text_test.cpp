@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include "platform/system/errors.h"
 #include "platform/system/fill_in.h"
 #include "platform/system/locale.h"
 #include "platform/system/memory.h"
@@ -32,11 +31,6 @@ TEST(Text, PassesThroughCodePages) {
 }
 
 TEST(Text, FitsIntoBuffersOrSaysWhatIsNeeded) {
-    WCHAR wide[4];
-    EXPECT_EQ(MultiByteToWideChar(CP_ACP, 0, "abc", -1, nullptr, 0), 4);
-    EXPECT_EQ(MultiByteToWideChar(CP_ACP, 0, "abc", -1, wide, 4), 4);
-    EXPECT_EQ(MultiByteToWideChar(CP_ACP, 0, "abcd", -1, wide, 4), 0);
-    EXPECT_EQ(GetLastError(), ERROR_INSUFFICIENT_BUFFER);
     char narrow[5];
     EXPECT_EQ(CopyText("abcä", narrow, sizeof(narrow)), 3);
 }

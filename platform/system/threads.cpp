@@ -3,10 +3,7 @@
 #include <pthread.h>
 #include <unistd.h>
 
-#include <algorithm>
 #include <memory>
-#include <system_error>
-#include <thread>
 #include <utility>
 #include <vector>
 
@@ -47,10 +44,9 @@ class Thread final : public Waitable {
         id_ = GetCurrentThreadId();
         started_.Set();
         WaitForAny({&resumed_}, INFINITE);
-        const DWORD exitCode = std::exchange(function_, nullptr)();
+        std::exchange(function_, nullptr)();
         threadEnd.Run();
         const WaitLock lock;
-        exitCode_ = exitCode;
         ended_ = true;
         EndWaits();
     }
@@ -63,12 +59,6 @@ class Thread final : public Waitable {
         resumed_.Set();
         return suspended;
     }
-    DWORD ExitCode() const {
-        const WaitLock lock;
-        return exitCode_;
-    }
-
-    std::atomic<int> priority = THREAD_PRIORITY_NORMAL;
 
   private:
     bool IsSignalled(DWORD) const override { return ended_; }
@@ -79,7 +69,6 @@ class Thread final : public Waitable {
     std::atomic<DWORD> suspended_ = 1;
     DWORD id_ = 0;
     bool ended_ = false;
-    DWORD exitCode_ = STILL_ACTIVE;
 };
 
 bool Launch(std::shared_ptr<Thread> thread, std::size_t stackSize) {
@@ -129,17 +118,6 @@ HANDLE CreateThread(const SECURITY_ATTRIBUTES*, std::size_t stackSize, ThreadFun
 DWORD ResumeThread(HANDLE handle) {
     const auto thread = FindThread(handle);
     return thread ? thread->Resume() : 0xFFFFFFFF;
-}
-
-BOOL GetExitCodeThread(HANDLE handle, DWORD* exitCode) {
-    const auto thread = FindThread(handle);
-    if (!thread) return FALSE;
-    *exitCode = thread->ExitCode();
-    return TRUE;
-}
-
-BOOL TerminateThread(HANDLE, DWORD) {
-    return Fail(ERROR_NOT_SUPPORTED);
 }
 
 HANDLE GetCurrentThread() {

@@ -1,6 +1,5 @@
 #include "platform/system/version.h"
 
-#include <algorithm>
 #include <cstdio>
 #include <fstream>
 

@@ -5,7 +5,6 @@
 #include <algorithm>
 
 #include "platform/system/text.h"
-#include "platform/system/version.h"
 
 Bytes ReadBytes(std::istream& file, std::uint64_t offset, std::size_t size) {
     constexpr std::size_t LARGEST_PIECE = 64 << 20;

@@ -64,15 +64,14 @@ class WaitLock {
     WaitLock& operator=(const WaitLock&) = delete;
 };
 
-// What an event, a mutex or a semaphore is; for named ones it lies in memory that all processes see.
+// What an event or a mutex is; for named ones it lies in memory that all processes see.
 struct SyncState {
-    enum Kind : std::uint32_t { None, Event, Mutex, Semaphore };
+    enum Kind : std::uint32_t { None, Event, Mutex };
 
     Kind kind = None;
     bool manualReset = false;  // events: stay signalled until they are reset
     bool abandoned = false;    // mutexes: the last owner ended without releasing it
     LONG count = 0;            // 1 for a signalled event, the depth of an owned mutex
-    LONG maximum = 1;
     DWORD owner = 0;
 
     bool IsSignalled(DWORD thread) const;

@@ -1,5 +1,4 @@
 // Window classes by module and name.
-#include <atomic>
 #include <map>
 
 #include "platform/system/errors.h"

@@ -4,9 +4,6 @@
 #include "platform/types.h"
 
 inline constexpr UINT CF_TEXT = 1;
-inline constexpr UINT CF_BITMAP = 2;
-inline constexpr UINT CF_DIB = 8;
-inline constexpr UINT CF_UNICODETEXT = 13;
 
 BOOL OpenClipboard(HWND owner);  // FALSE while another thread has it open
 BOOL CloseClipboard();

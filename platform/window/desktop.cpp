@@ -4,22 +4,11 @@
 #include <map>
 #include <mutex>
 
-#include "platform/system/handles.h"
 #include "platform/system/lasting.h"
-#include "platform/system/paths.h"
-#include "platform/system/text.h"
 #include "platform/window/display.h"
-#include "platform/window/message.h"
 #include "platform/window/notify_window.h"
-#include "platform/window/window.h"
 
 namespace {
-
-constexpr DWORD WS_EX_ACCEPTFILES = 0x00000010;
-
-struct Drop : HandleObject {
-    std::vector<std::string> files;
-};
 
 struct NotifyIcons {
     std::mutex lock;
@@ -32,33 +21,6 @@ NotifyIcons& AllIcons() {
 }
 
 }  // namespace
-
-void DragAcceptFiles(HWND window, BOOL accept) {
-    const DWORD style = static_cast<DWORD>(GetWindowLong(window, GWL_EXSTYLE));
-    SetWindowLong(window, GWL_EXSTYLE,
-                  static_cast<LONG>(accept ? style | WS_EX_ACCEPTFILES : style & ~WS_EX_ACCEPTFILES));
-}
-
-bool DropFiles(HWND window, const std::vector<std::string>& files) {
-    if (!(static_cast<DWORD>(GetWindowLong(window, GWL_EXSTYLE)) & WS_EX_ACCEPTFILES)) return false;
-    const auto drop = std::make_shared<Drop>();
-    for (const std::string& file : files) drop->files.push_back(SystemPath(file));
-    return PostMessage(window, WM_DROPFILES, AddHandle(drop), 0);
-}
-
-UINT DragQueryFile(HDROP handle, UINT index, char* buffer, UINT size) {
-    const auto drop = FindHandle<Drop>(handle);
-    if (!drop) return 0;
-    if (index == 0xFFFFFFFF) return static_cast<UINT>(drop->files.size());
-    if (index >= drop->files.size()) return 0;
-    const std::string& file = drop->files[index];
-    return buffer ? static_cast<UINT>(CopyText(file, buffer, static_cast<int>(size)))
-                  : static_cast<UINT>(file.size());
-}
-
-void DragFinish(HDROP drop) {
-    RemoveHandle(drop);
-}
 
 static BOOL KeepIcon(DWORD message, const NOTIFYICONDATA& icon, int& place) {
     NotifyIcons& all = AllIcons();

@@ -1,4 +1,4 @@
-// What windows share with the desktop around them: dropped files and notification icons.
+// Notification icons.
 #pragma once
 
 #include <optional>
@@ -6,20 +6,6 @@
 #include <vector>
 
 #include "platform/types.h"
-
-// --- Dropped files ---
-
-using HDROP = HANDLE;
-inline constexpr UINT WM_DROPFILES = 0x0233;  // wParam: the HDROP, which DragFinish ends
-
-void DragAcceptFiles(HWND window, BOOL accept);
-// The length of the name; with 0xFFFFFFFF as index the number of files.
-UINT DragQueryFile(HDROP drop, UINT index, char* buffer, UINT size);
-void DragFinish(HDROP drop);
-// Posts WM_DROPFILES when the window accepts files: for the display and for tests. Linux paths.
-bool DropFiles(HWND window, const std::vector<std::string>& files);
-
-// --- Notification icons ---
 
 inline constexpr DWORD NIM_ADD = 0;
 inline constexpr DWORD NIM_MODIFY = 1;

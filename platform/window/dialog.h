@@ -19,26 +19,21 @@ inline constexpr int IDRETRY = 4;
 inline constexpr int IDIGNORE = 5;
 inline constexpr int IDYES = 6;
 inline constexpr int IDNO = 7;
-inline constexpr int IDCLOSE = 8;
 inline constexpr int IDHELP = 9;
 
 inline constexpr DWORD DS_ABSALIGN = 0x0001;
-inline constexpr DWORD DS_SYSMODAL = 0x0002;
 inline constexpr DWORD DS_3DLOOK = 0x0004;
 inline constexpr DWORD DS_NOFAILCREATE = 0x0010;
 inline constexpr DWORD DS_SETFONT = 0x0040;
 inline constexpr DWORD DS_MODALFRAME = 0x0080;
 inline constexpr DWORD DS_NOIDLEMSG = 0x0100;
-inline constexpr DWORD DS_SETFOREGROUND = 0x0200;
 inline constexpr DWORD DS_CONTROL = 0x0400;
 inline constexpr DWORD DS_CENTER = 0x0800;
 inline constexpr DWORD DS_CENTERMOUSE = 0x1000;
 inline constexpr DWORD DS_CONTEXTHELP = 0x2000;
-inline constexpr DWORD DS_SHELLFONT = DS_SETFONT | 0x0008;
 
 inline constexpr UINT DM_GETDEFID = WM_USER + 0;
 inline constexpr UINT DM_SETDEFID = WM_USER + 1;
-inline constexpr UINT DM_REPOSITION = WM_USER + 2;
 inline constexpr WORD DC_HASDEFID = 0x534B;
 
 // --- Templates ---
@@ -102,12 +97,8 @@ inline constexpr UINT MB_ICONEXCLAMATION = 0x0030;
 inline constexpr UINT MB_ICONWARNING = 0x0030;
 inline constexpr UINT MB_ICONASTERISK = 0x0040;
 inline constexpr UINT MB_ICONINFORMATION = 0x0040;
-inline constexpr UINT MB_DEFBUTTON1 = 0x0000;
 inline constexpr UINT MB_DEFBUTTON2 = 0x0100;
-inline constexpr UINT MB_DEFBUTTON3 = 0x0200;
-inline constexpr UINT MB_APPLMODAL = 0x0000;
 inline constexpr UINT MB_SYSTEMMODAL = 0x1000;
-inline constexpr UINT MB_TASKMODAL = 0x2000;
 inline constexpr UINT MB_SETFOREGROUND = 0x10000;
 inline constexpr UINT MB_TOPMOST = 0x40000;
 
@@ -122,7 +113,6 @@ int MessageBoxEx(HWND owner, const char* text, const char* caption, UINT type, W
 
 inline constexpr UINT HELP_CONTEXT = 0x0001;
 inline constexpr UINT HELP_QUIT = 0x0002;
-inline constexpr UINT HELP_CONTENTS = 0x0003;
 inline constexpr UINT HELP_CONTEXTPOPUP = 0x0008;
 inline constexpr UINT HELP_CONTEXTMENU = 0x000A;
 inline constexpr UINT HELP_FINDER = 0x000B;

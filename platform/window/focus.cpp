@@ -1,5 +1,4 @@
 // Who is active and who has the keyboard and the mouse.
-#include "platform/system/errors.h"
 #include "platform/window/input.h"
 #include "platform/window/message_queue.h"
 

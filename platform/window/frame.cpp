@@ -2,7 +2,6 @@
 #include "platform/drawing/gdi.h"
 #include "platform/drawing/rectangles.h"
 #include "platform/window/control_hooks.h"
-#include "platform/window/dialog.h"
 #include "platform/window/input.h"
 #include "platform/window/menu.h"
 #include "platform/window/message_queue.h"

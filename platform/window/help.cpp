@@ -1,4 +1,3 @@
-#include "platform/system/paths.h"
 #include "platform/system/shell.h"
 #include "platform/window/dialog.h"
 #include "platform/window/script.h"

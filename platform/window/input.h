@@ -48,7 +48,6 @@ inline constexpr int VK_RIGHT = 0x27;
 inline constexpr int VK_DOWN = 0x28;
 inline constexpr int VK_INSERT = 0x2D;
 inline constexpr int VK_DELETE = 0x2E;
-inline constexpr int VK_HELP = 0x2F;
 inline constexpr int VK_APPS = 0x5D;
 inline constexpr int VK_NUMPAD0 = 0x60;
 inline constexpr int VK_MULTIPLY = 0x6A;
@@ -57,10 +56,8 @@ inline constexpr int VK_SUBTRACT = 0x6D;
 inline constexpr int VK_DECIMAL = 0x6E;
 inline constexpr int VK_DIVIDE = 0x6F;
 inline constexpr int VK_F1 = 0x70;
-inline constexpr int VK_F2 = 0x71;
 inline constexpr int VK_F4 = 0x73;
 inline constexpr int VK_F10 = 0x79;
-inline constexpr int VK_F12 = 0x7B;
 
 // One keyboard for all threads: the top bit says down, the lowest is a toggle (GetKeyState) or "pressed since
 // the last call" (GetAsyncKeyState). While a thread deals with the user's input, GetKeyState answers as it

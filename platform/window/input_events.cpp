@@ -1,7 +1,6 @@
 // From what the user does to the messages that windows get.
 #include "platform/drawing/rectangles.h"
 #include "platform/system/time.h"
-#include "platform/window/dialog.h"
 #include "platform/window/input.h"
 #include "platform/window/keyboard.h"
 #include "platform/window/message_queue.h"

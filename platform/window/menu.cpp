@@ -89,33 +89,10 @@ BOOL DeleteMenu(HMENU handle, UINT item, UINT flags) {
     return entry && EraseEntry(*FindHandle<Menu>(handle), entry);
 }
 
-BOOL SetMenuItemInfo(HMENU handle, UINT item, BOOL byPosition, const MENUITEMINFO* info) {
-    MenuEntry* entry = FindEntry(handle, item, byPosition);
-    if (!entry) return FALSE;
-    if (info->fMask & MIIM_STATE) entry->state = info->fState & stateBits;
-    if (info->fMask & MIIM_ID) entry->id = info->wID;
-    if (info->fMask & MIIM_SUBMENU) entry->popUp = info->hSubMenu;
-    if (info->fMask & MIIM_DATA) entry->data = info->dwItemData;
-    if (info->fMask & MIIM_BITMAP) entry->picture = info->hbmpItem;
-    if (info->fMask & MIIM_FTYPE) entry->separator = info->fType & MF_SEPARATOR;
-    if (info->fMask & MIIM_STRING && info->dwTypeData) entry->text = info->dwTypeData;
-    return TRUE;
-}
-
-BOOL GetMenuItemInfo(HMENU handle, UINT item, BOOL byPosition, MENUITEMINFO* info) {
-    const MenuEntry* entry = FindEntry(handle, item, byPosition);
-    if (!entry) return FALSE;
-    if (info->fMask & MIIM_STATE) info->fState = entry->state;
-    if (info->fMask & MIIM_ID) info->wID = entry->id;
-    if (info->fMask & MIIM_SUBMENU) info->hSubMenu = entry->popUp;
-    if (info->fMask & MIIM_DATA) info->dwItemData = entry->data;
-    if (info->fMask & MIIM_BITMAP) info->hbmpItem = entry->picture;
-    if (info->fMask & MIIM_FTYPE) info->fType = entry->separator ? MF_SEPARATOR : MF_STRING;
-    if (info->fMask & MIIM_STRING) {
-        if (info->dwTypeData) CopyText(entry->text, info->dwTypeData, static_cast<int>(info->cch));
-        info->cch = static_cast<UINT>(entry->text.size());
-    }
-    return TRUE;
+BOOL SetMenuItemPicture(HMENU handle, UINT item, HBITMAP picture) {
+    MenuEntry* entry = FindEntry(handle, item, false);
+    if (entry) entry->picture = picture;
+    return entry != nullptr;
 }
 
 BOOL EnableMenuItem(HMENU handle, UINT item, UINT flags) {
@@ -125,11 +102,6 @@ BOOL EnableMenuItem(HMENU handle, UINT item, UINT flags) {
     const UINT before = entry->state & bits;
     entry->state = (entry->state & ~bits) | (flags & bits);
     return static_cast<BOOL>(before);
-}
-
-int GetMenuItemCount(HMENU handle) {
-    const auto menu = FindHandle<Menu>(handle);
-    return menu ? static_cast<int>(menu->entries.size()) : -1;
 }
 
 UINT GetMenuState(HMENU handle, UINT item, UINT flags) {

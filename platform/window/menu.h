@@ -9,40 +9,15 @@ inline constexpr UINT MF_STRING = 0x0000;
 inline constexpr UINT MF_ENABLED = 0x0000;
 inline constexpr UINT MF_GRAYED = 0x0001;
 inline constexpr UINT MF_DISABLED = 0x0002;
-inline constexpr UINT MF_UNCHECKED = 0x0000;
 inline constexpr UINT MF_CHECKED = 0x0008;
 inline constexpr UINT MF_POPUP = 0x0010;
 inline constexpr UINT MF_SEPARATOR = 0x0800;
 
-inline constexpr UINT TPM_LEFTALIGN = 0x0000;
 inline constexpr UINT TPM_CENTERALIGN = 0x0004;
 inline constexpr UINT TPM_RIGHTALIGN = 0x0008;
-inline constexpr UINT TPM_TOPALIGN = 0x0000;
 inline constexpr UINT TPM_BOTTOMALIGN = 0x0020;
-inline constexpr UINT TPM_NONOTIFY = 0x0080;
 inline constexpr UINT TPM_RETURNCMD = 0x0100;
 inline constexpr UINT TPM_RIGHTBUTTON = 0x0002;
-
-inline constexpr UINT MIIM_STATE = 0x0001;
-inline constexpr UINT MIIM_ID = 0x0002;
-inline constexpr UINT MIIM_SUBMENU = 0x0004;
-inline constexpr UINT MIIM_DATA = 0x0020;
-inline constexpr UINT MIIM_STRING = 0x0040;
-inline constexpr UINT MIIM_BITMAP = 0x0080;
-inline constexpr UINT MIIM_FTYPE = 0x0100;
-
-struct MENUITEMINFO {
-    UINT cbSize = sizeof(MENUITEMINFO);
-    UINT fMask = 0;
-    UINT fType = 0;
-    UINT fState = 0;
-    UINT wID = 0;
-    HMENU hSubMenu = 0;
-    UINT_PTR dwItemData = 0;
-    char* dwTypeData = nullptr;
-    UINT cch = 0;
-    HBITMAP hbmpItem = 0;  // shown before the text; stays the caller's
-};
 
 HMENU CreateMenu();
 HMENU CreatePopupMenu();
@@ -50,10 +25,8 @@ BOOL DestroyMenu(HMENU menu);  // pop-ups in it go too
 BOOL IsMenu(HMENU menu);
 BOOL AppendMenu(HMENU menu, UINT flags, UINT_PTR id, const char* text);
 BOOL DeleteMenu(HMENU menu, UINT item, UINT flags);
-BOOL SetMenuItemInfo(HMENU menu, UINT item, BOOL byPosition, const MENUITEMINFO* info);
-BOOL GetMenuItemInfo(HMENU menu, UINT item, BOOL byPosition, MENUITEMINFO* info);
-BOOL EnableMenuItem(HMENU menu, UINT item, UINT flags);  // the state before, or -1
-int GetMenuItemCount(HMENU menu);
+BOOL SetMenuItemPicture(HMENU menu, UINT item, HBITMAP picture);  // before the text; stays the caller's
+BOOL EnableMenuItem(HMENU menu, UINT item, UINT flags);           // the state before, or -1
 UINT GetMenuState(HMENU menu, UINT item, UINT flags);
 
 // The window's own copy of the system menu (Restore, Move, Size, Minimize, Maximize, Close); `revert` drops

@@ -12,7 +12,6 @@ struct MenuEntry {
     UINT id = 0;
     UINT state = 0;  // MF_GRAYED, MF_CHECKED ...
     HMENU popUp = 0;
-    UINT_PTR data = 0;
     HBITMAP picture = 0;
     bool separator = false;
 };

@@ -19,15 +19,7 @@ TEST(Menu, KeepsItemsWithTheirData) {
     AppendMenu(menu, MF_STRING, 100, "First");
     AppendMenu(menu, MF_POPUP, more, "More");
     AppendMenu(more, MF_STRING, 101, "Second");
-    MENUITEMINFO info;
-    info.fMask = MIIM_DATA;
-    info.dwItemData = reinterpret_cast<UINT_PTR>(&info);
-    EXPECT_TRUE(SetMenuItemInfo(menu, 101, FALSE, &info));  // found inside the pop-up
-    info.dwItemData = 0;
-    EXPECT_TRUE(GetMenuItemInfo(more, 0, TRUE, &info));
-    EXPECT_EQ(info.dwItemData, reinterpret_cast<UINT_PTR>(&info));
-    EXPECT_TRUE(DeleteMenu(menu, 101, MF_BYCOMMAND));
-    EXPECT_EQ(GetMenuItemCount(more), 0);
+    EXPECT_TRUE(DeleteMenu(menu, 101, MF_BYCOMMAND));  // found inside the pop-up
     EXPECT_FALSE(DeleteMenu(menu, 101, MF_BYCOMMAND));
 
     ModalScript script;
@@ -56,20 +48,8 @@ TEST(Clipboard, OwnsWhatItIsGiven) {
     CloseClipboard();
 }
 
-TEST(Desktop, HandsOverDroppedFilesAndKeepsIcons) {
+TEST(Desktop, KeepsNotificationIcons) {
     const HWND window = CreateWindow("STATIC", "", WS_POPUP, 0, 0, 10, 10, 0, 0, 0, nullptr);
-    EXPECT_FALSE(DropFiles(window, {"/home/anna/page.tif"}));
-    DragAcceptFiles(window, TRUE);
-    EXPECT_TRUE(DropFiles(window, {"/home/anna/page.tif"}));
-    MSG message;
-    ASSERT_TRUE(PeekMessage(&message, window, WM_DROPFILES, WM_DROPFILES, PM_REMOVE));
-    const HDROP drop = static_cast<HDROP>(message.wParam);
-    char name[MAX_PATH];
-    EXPECT_EQ(DragQueryFile(drop, 0xFFFFFFFF, nullptr, 0), 1u);
-    DragQueryFile(drop, 0, name, sizeof name);
-    EXPECT_STREQ(name, "Z:\\home\\anna\\page.tif");
-    DragFinish(drop);
-
     NOTIFYICONDATA icon{.hWnd = window, .uID = 1, .uFlags = NIF_TIP, .szTip = "Scanning"};
     EXPECT_FALSE(Shell_NotifyIcon(NIM_MODIFY, &icon));
     EXPECT_TRUE(Shell_NotifyIcon(NIM_ADD, &icon));
@@ -87,6 +67,7 @@ TEST(Desktop, HandsOverDroppedFilesAndKeepsIcons) {
     const HWND shown = FindNotifyWindow(window, 1);
     SaveWindowPicture(shown, testing::TempDir() + "notify.png");
     SendMessage(shown, WM_LBUTTONDOWN, MK_LBUTTON, 0);
+    MSG message;
     ASSERT_TRUE(PeekMessage(&message, window, WM_USER, WM_USER, PM_REMOVE));
     EXPECT_EQ(message.lParam, static_cast<LPARAM>(WM_LBUTTONDOWN));
     EXPECT_TRUE(Shell_NotifyIcon(NIM_DELETE, &icon));

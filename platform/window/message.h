@@ -78,10 +78,7 @@ void WaitForAnswer(HANDLE object);
 
 // --- Hooks ---
 
-inline constexpr int WH_KEYBOARD = 2;
 inline constexpr int WH_GETMESSAGE = 3;
-inline constexpr int WH_CALLWNDPROC = 4;
-inline constexpr int WH_MSGFILTER = -1;
 inline constexpr int HC_ACTION = 0;
 inline constexpr int MSGF_DIALOGBOX = 0;
 

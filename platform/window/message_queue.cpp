@@ -6,7 +6,6 @@
 #include "platform/system/lasting.h"
 #include "platform/system/threads.h"
 #include "platform/system/time.h"
-#include "platform/window/input.h"
 
 namespace {
 

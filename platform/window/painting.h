@@ -21,7 +21,6 @@ int ReleaseDC(HWND window, HDC context);
 inline constexpr UINT RDW_INVALIDATE = 0x0001;
 inline constexpr UINT RDW_ERASE = 0x0004;
 inline constexpr UINT RDW_VALIDATE = 0x0008;
-inline constexpr UINT RDW_NOERASE = 0x0020;
 inline constexpr UINT RDW_NOCHILDREN = 0x0040;
 inline constexpr UINT RDW_ALLCHILDREN = 0x0080;
 inline constexpr UINT RDW_UPDATENOW = 0x0100;
@@ -43,9 +42,7 @@ inline constexpr int SM_CYCAPTION = 4;
 inline constexpr int SM_CXBORDER = 5;
 inline constexpr int SM_CYBORDER = 6;
 inline constexpr int SM_CXDLGFRAME = 7;
-inline constexpr int SM_CXFIXEDFRAME = 7;
 inline constexpr int SM_CYDLGFRAME = 8;
-inline constexpr int SM_CYFIXEDFRAME = 8;
 inline constexpr int SM_CYVTHUMB = 9;
 inline constexpr int SM_CXHTHUMB = 10;
 inline constexpr int SM_CXICON = 11;
@@ -60,9 +57,7 @@ inline constexpr int SM_CXHSCROLL = 21;
 inline constexpr int SM_CXMIN = 28;
 inline constexpr int SM_CYMIN = 29;
 inline constexpr int SM_CXFRAME = 32;
-inline constexpr int SM_CXSIZEFRAME = 32;
 inline constexpr int SM_CYFRAME = 33;
-inline constexpr int SM_CYSIZEFRAME = 33;
 inline constexpr int SM_CXDOUBLECLK = 36;
 inline constexpr int SM_CYDOUBLECLK = 37;
 inline constexpr int SM_CXEDGE = 45;
@@ -78,7 +73,6 @@ int GetSystemMetrics(int index);
 
 inline constexpr UINT SPI_GETWORKAREA = 0x0030;
 inline constexpr UINT SPI_GETHIGHCONTRAST = 0x0042;
-inline constexpr DWORD HCF_HIGHCONTRASTON = 0x0001;
 
 struct HIGHCONTRAST {
     UINT cbSize = sizeof(HIGHCONTRAST);

@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "platform/drawing/rectangles.h"
-#include "platform/system/errors.h"
 #include "platform/window/control_hooks.h"
 #include "platform/window/display.h"
 #include "platform/window/input.h"

@@ -1,13 +1,11 @@
 #include "platform/window/testing.h"
 
-#include <algorithm>
 #include <cstdio>
 #include <deque>
 #include <mutex>
 
 #include "platform/drawing/gdi.h"
 #include "platform/drawing/rectangles.h"
-#include "platform/system/text.h"
 #include "platform/window/display.h"
 #include "platform/window/keyboard.h"
 #include "platform/window/message_queue.h"

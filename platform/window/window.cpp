@@ -7,7 +7,6 @@
 #include "platform/system/errors.h"
 #include "platform/system/processes.h"
 #include "platform/window/display.h"
-#include "platform/window/input.h"
 #include "platform/window/menu.h"
 #include "platform/window/message_queue.h"
 #include "platform/window/other_programs.h"
@@ -332,15 +331,6 @@ HANDLE GetProp(HWND handle, const char* name) {
     const std::lock_guard guard(WindowLock());
     const auto found = window->properties.find(name);
     return found == window->properties.end() ? 0 : found->second;
-}
-
-HANDLE RemoveProp(HWND handle, const char* name) {
-    const HANDLE before = GetProp(handle, name);
-    if (const auto window = FindHandle<Window>(handle)) {
-        const std::lock_guard guard(WindowLock());
-        window->properties.erase(name);
-    }
-    return before;
 }
 
 BOOL SetWindowText(HWND window, const char* text) {

@@ -18,7 +18,6 @@ using WNDPROC = LRESULT (*)(HWND window, UINT message, WPARAM wParam, LPARAM lPa
 inline constexpr UINT CS_VREDRAW = 0x0001;
 inline constexpr UINT CS_HREDRAW = 0x0002;
 inline constexpr UINT CS_DBLCLKS = 0x0008;
-inline constexpr UINT CS_PARENTDC = 0x0080;
 inline constexpr UINT CS_NOCLOSE = 0x0200;
 inline constexpr UINT CS_GLOBALCLASS = 0x4000;
 
@@ -44,15 +43,8 @@ BOOL GetClassInfo(HINSTANCE instance, const char* className, WNDCLASS* windowCla
 // As it was registered: compare names without regard to capital letters.
 int GetClassName(HWND window, char* buffer, int size);
 
-inline constexpr int GCLP_HBRBACKGROUND = -10;
-inline constexpr int GCLP_HCURSOR = -12;
-inline constexpr int GCLP_HICON = -14;
-inline constexpr int GCLP_WNDPROC = -24;
-inline constexpr int GCL_STYLE = -26;
-
 // --- Styles ---
 
-inline constexpr DWORD WS_OVERLAPPED = 0x00000000;
 inline constexpr DWORD WS_POPUP = 0x80000000;
 inline constexpr DWORD WS_CHILD = 0x40000000;
 inline constexpr DWORD WS_MINIMIZE = 0x20000000;
@@ -74,17 +66,14 @@ inline constexpr DWORD WS_MINIMIZEBOX = 0x00020000;
 inline constexpr DWORD WS_MAXIMIZEBOX = 0x00010000;
 inline constexpr DWORD WS_OVERLAPPEDWINDOW =
     WS_CAPTION | WS_SYSMENU | WS_THICKFRAME | WS_MINIMIZEBOX | WS_MAXIMIZEBOX;
-inline constexpr DWORD WS_POPUPWINDOW = WS_POPUP | WS_BORDER | WS_SYSMENU;
 
 inline constexpr DWORD WS_EX_DLGMODALFRAME = 0x00000001;
 inline constexpr DWORD WS_EX_NOPARENTNOTIFY = 0x00000004;
 inline constexpr DWORD WS_EX_TOPMOST = 0x00000008;
-inline constexpr DWORD WS_EX_TRANSPARENT = 0x00000020;
 inline constexpr DWORD WS_EX_TOOLWINDOW = 0x00000080;
 inline constexpr DWORD WS_EX_WINDOWEDGE = 0x00000100;
 inline constexpr DWORD WS_EX_CLIENTEDGE = 0x00000200;
 inline constexpr DWORD WS_EX_CONTEXTHELP = 0x00000400;
-inline constexpr DWORD WS_EX_RIGHT = 0x00001000;
 inline constexpr DWORD WS_EX_CONTROLPARENT = 0x00010000;
 inline constexpr DWORD WS_EX_STATICEDGE = 0x00020000;
 inline constexpr DWORD WS_EX_APPWINDOW = 0x00040000;
@@ -132,7 +121,6 @@ WNDPROC SubclassWindow(HWND window, WNDPROC procedure);
 
 BOOL SetProp(HWND window, const char* name, HANDLE value);
 HANDLE GetProp(HWND window, const char* name);
-HANDLE RemoveProp(HWND window, const char* name);
 
 BOOL SetWindowText(HWND window, const char* text);
 int GetWindowText(HWND window, char* buffer, int size);  // cut at `size`, the closing zero included
@@ -188,8 +176,6 @@ inline constexpr UINT SWP_NOACTIVATE = 0x0010;
 inline constexpr UINT SWP_FRAMECHANGED = 0x0020;
 inline constexpr UINT SWP_SHOWWINDOW = 0x0040;
 inline constexpr UINT SWP_HIDEWINDOW = 0x0080;
-inline constexpr UINT SWP_NOCOPYBITS = 0x0100;
-inline constexpr UINT SWP_NOOWNERZORDER = 0x0200;
 inline constexpr UINT SWP_NOSENDCHANGING = 0x0400;
 
 inline constexpr int SW_HIDE = 0;
@@ -202,7 +188,6 @@ inline constexpr int SW_MINIMIZE = 6;
 inline constexpr int SW_SHOWMINNOACTIVE = 7;
 inline constexpr int SW_SHOWNA = 8;
 inline constexpr int SW_RESTORE = 9;
-inline constexpr int SW_SHOWDEFAULT = 10;
 
 BOOL SetWindowPos(HWND window, HWND insertAfter, int x, int y, int width, int height, UINT flags);
 BOOL MoveWindow(HWND window, int x, int y, int width, int height, BOOL repaint);

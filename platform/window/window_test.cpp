@@ -104,8 +104,6 @@ TEST_F(WindowTest, KeepsWhatIsHungOnIt) {
     EXPECT_EQ(GetWindowLongPtr(top, 0), address);
     SetProp(top, "Sheet", 7);
     EXPECT_EQ(GetProp(top, "SHEET"), 7u);
-    EXPECT_EQ(RemoveProp(top, "Sheet"), 7u);
-    EXPECT_EQ(GetProp(top, "Sheet"), 0u);
     SetWindowText(top, "Blätter");
     char text[4];
     EXPECT_EQ(GetWindowText(top, text, sizeof text), 2);  // never half a letter

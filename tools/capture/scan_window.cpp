@@ -113,8 +113,12 @@ void ScanWindow::OnPage(IWkPage& page) {
     const std::string line =
         Text(TEXT_PAGE_LINE, {kept.file.filename().string(), kept.width, kept.height, kept.kind});
     const HWND list = GetDlgItem(dialog_, PAGE_LIST);
+    const bool followsPages =
+        SendMessage(list, LB_GETCURSEL, 0, 0) == static_cast<LRESULT>(pages_.size()) - 1;
     const LRESULT at = SendMessage(list, LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(line.c_str()));
-    SendMessage(list, LB_SETCURSEL, static_cast<WPARAM>(at), 0);
+    if (followsPages)
+        SendMessage(list, LB_SETCURSEL, static_cast<WPARAM>(at), 0);  // not when the user looks at another
+    EnableWindow(GetDlgItem(dialog_, SHOW_PAGE), TRUE);
     pages_.push_back(kept.file);
     ++pagesOfStack_;
     if (!hasFailed_ && !isStopped_) Say(Text(TEXT_PAGES_SO_FAR, {pagesOfStack_}));

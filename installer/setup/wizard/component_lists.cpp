@@ -280,12 +280,8 @@ bool ShowComponentMenu(HWND tree, HANDLE node, POINT at, Components& components,
     AppendMenu(menu, MF_STRING, Unavailable, messages[Message::LeaveOutComponent].c_str());
     const HBITMAP pictures[] = {DrawPicture(Off, GetSysColor(COLOR_MENU)),
                                 DrawPicture(On, GetSysColor(COLOR_MENU))};
-    for (const Choice item : {Alone, Entire, Unavailable}) {
-        MENUITEMINFO look;
-        look.fMask = MIIM_BITMAP;
-        look.hbmpItem = pictures[item == Unavailable ? Off : On];
-        SetMenuItemInfo(menu, item, FALSE, &look);
-    }
+    for (const Choice item : {Alone, Entire, Unavailable})
+        SetMenuItemPicture(menu, item, pictures[item == Unavailable ? Off : On]);
     const auto choice = static_cast<UINT>(
         TrackPopupMenu(menu, TPM_RETURNCMD | TPM_RIGHTBUTTON, at.x, at.y, 0, tree, nullptr));
     DestroyMenu(menu);

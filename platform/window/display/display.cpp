@@ -16,7 +16,6 @@
 #include <thread>
 
 #include "platform/drawing/rectangles.h"
-#include "platform/window/desktop.h"
 #include "platform/window/display/x_desktop.h"
 #include "platform/window/input.h"
 #include "platform/window/keyboard.h"
@@ -309,6 +308,7 @@ class SdlDisplay final : public Display {
         SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
         SDL_SetHint(SDL_HINT_IME_INTERNAL_EDITING, "1");  // letters that are being composed are shown there
         bool opened = SDL_Init(SDL_INIT_VIDEO) == 0;
+        SDL_EventState(SDL_DROPFILE, SDL_DISABLE);  // no window takes any
         canPlace_ = opened && SDL_GetCurrentVideoDriver() != std::string_view("wayland");
         if (opened && canPlace_) {
             SurviveDisplayErrors();
@@ -546,12 +546,6 @@ class SdlDisplay final : public Display {
                                  event.wheel.y * wheelStep);
             case SDL_KEYDOWN:
             case SDL_KEYUP: return handleKey(event.key);
-            case SDL_DROPFILE: {
-                const std::unique_ptr<char, decltype(&SDL_free)> file(event.drop.file, SDL_free);
-                if (const Screen* screen = screenOf(event.drop.windowID))
-                    DropFiles(screen->look.window, {file.get()});
-                return;
-            }
             case SDL_TEXTINPUT: return handleText(event.text);
             case SDL_WINDOWEVENT: return handleWindow(event.window);
             case SDL_DISPLAYEVENT: return findMonitors();

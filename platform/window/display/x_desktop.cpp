@@ -1,6 +1,6 @@
 #include "platform/window/display/x_desktop.h"
-
 #include <SDL2/SDL.h>
+
 #include <SDL2/SDL_syswm.h>
 #include <X11/Xatom.h>
 #include <signal.h>
