@@ -39,6 +39,7 @@ BOOL ImageList_Destroy(HIMAGELIST list);
 
 // --- msctls_progress32 -------------------------------------------------------------------------------------
 
+inline constexpr DWORD PBS_SMOOTH = 0x1;
 inline constexpr DWORD PBS_VERTICAL = 0x4;
 inline constexpr DWORD PBS_MARQUEE = 0x8;
 
@@ -58,6 +59,8 @@ inline constexpr DWORD TBS_AUTOTICKS = 0x1;
 inline constexpr DWORD TBS_VERT = 0x2;
 inline constexpr DWORD TBS_HORZ = 0x0;
 inline constexpr DWORD TBS_TOP = 0x4;
+inline constexpr DWORD TBS_LEFT = 0x4;
+inline constexpr DWORD TBS_BOTTOM = 0x0;
 inline constexpr DWORD TBS_BOTH = 0x8;
 inline constexpr DWORD TBS_NOTICKS = 0x10;
 inline constexpr DWORD TBS_FIXEDLENGTH = 0x40;
@@ -134,6 +137,7 @@ struct NMUPDOWN {
 
 // --- tooltips_class32 --------------------------------------------------------------------------------------
 
+inline constexpr DWORD TTS_ALWAYSTIP = 0x1;
 inline constexpr DWORD TTS_NOPREFIX = 0x2;
 inline constexpr UINT TTF_IDISHWND = 0x1;
 inline constexpr UINT TTF_SUBCLASS = 0x10;  // watches the tool's mouse by itself, without TTM_RELAYEVENT
@@ -214,7 +218,10 @@ struct TCHITTESTINFO {
 
 // --- SysListView32 -----------------------------------------------------------------------------------------
 
+inline constexpr DWORD LVS_ICON = 0x0;
 inline constexpr DWORD LVS_REPORT = 0x1;
+inline constexpr DWORD LVS_SMALLICON = 0x2;
+inline constexpr DWORD LVS_LIST = 0x3;
 inline constexpr DWORD LVS_TYPEMASK = 0x3;
 inline constexpr DWORD LVS_SINGLESEL = 0x4;
 inline constexpr DWORD LVS_SHOWSELALWAYS = 0x8;
