@@ -129,6 +129,7 @@ class JacanaDriverC final : public SDKDriverBaseC {
     void ReadScanned(SDKMsgPtr& data);
     void PutJpegHeader(SDKMsgDataC& first);
     void EndSide();
+    void EndWithPaper(int lines);
     void FillUp(SDKMsgPtr& data);
     void HoldBack(SDKMsgPtr& data);
     bool FillUpCoded(int lines);  // false: the page stays as it is
@@ -157,7 +158,8 @@ class JacanaDriverC final : public SDKDriverBaseC {
     bool isMeasured_ = false;  // the sheet that comes next
 
     // Of this side
-    std::size_t expected_ = 0;  // bytes that a page must have; 0: it ends where its data end
+    std::size_t lineBytes_ = 0;  // of what isn't compressed
+    std::size_t expected_ = 0;   // bytes that a page must have; 0: it ends where its data end
     std::size_t received_ = 0;
     std::vector<std::uint8_t> coded_;  // of a page in Group 4 that may have to be filled up
     std::size_t mostCoded_ = 0;        // bytes that it can have; 0: it is none

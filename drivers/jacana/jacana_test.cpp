@@ -160,6 +160,26 @@ TEST_F(Jacana, ShortSheetsFillTheirPageOrEndIt) {
     EXPECT_EQ(pages[0].data.size(), lines * line);
     EXPECT_EQ(pages[0].tags.at(tag::ImageLength), lines);
 
+    // It ends above the area: of what has no line programs make damaged files, or none.
+    for (const int compression : {1, group4}) {
+        for (const char* isLong : {"1", "0"}) {
+            Choose(Front, ImageKind::Lineart, "cheque");
+            host->Load({{"LongPage", isLong}});
+            host->Set(tag::ScanType, Front);
+            host->Set(tag::Compression, compression);
+            host->Set(tag::YPosition, 1200);
+            const LONG rows = *isLong == '1' ? 1 : host->Get(tag::ImageLength);
+            pages = host->ScanAll();
+            ASSERT_THAT(pages, SizeIs(1)) << host->ErrorText(host->end);
+            EXPECT_EQ(pages[0].tags.at(tag::ImageLength), rows);
+            const Bytes& data = pages[0].data;
+            EXPECT_EQ(compression == 1 ? data : DecodeGroup4(data, line, rows, 1),
+                      Bytes((line + 7) / 8 * static_cast<std::size_t>(rows)));
+            host->Set(tag::YPosition, 0);
+        }
+    }
+    host->Set(tag::Compression, 1);
+
     constexpr int jpeg = 6;
     Choose(Front, ImageKind::Colour, "cheque");
     host->Load({});

@@ -33,7 +33,9 @@ void JacanaDriverC::DevStartWindow() {
     hasEnded_ = isComplete_ = isGood_ = false;
     const ScannedArea area = GetScannedArea();
     const int bits = IsImageType(BitonalImage) ? 1 : IsImageType(GreyImage) ? 8 : 24;
-    const std::size_t bytes = static_cast<std::size_t>((area.width * bits + 7) / 8 * area.length);
+    const TagLong width = detectedWidth_ ? detectedWidth_ : area.width;
+    lineBytes_ = static_cast<std::size_t>((width * bits + 7) / 8);
+    const std::size_t bytes = lineBytes_ * static_cast<std::size_t>(area.length);
     const bool isFixed = !IsOn("DetectPageSize") && !IsOn("LongPage");
     const TagLong compression = GetTagLong(tag::Compression);
     expected_ = isFixed && compression == raw ? bytes : 0;
@@ -122,13 +124,21 @@ void JacanaDriverC::EndSide() {
     isGood_ = !isStopping_;
     ReadLengthData length;
     device_.SendCmdReadBlock(ReadCDB(PageLength, static_cast<int>(length.GetLength())), length);
-    const bool endsWithPaper = expected_ == 0 && length.PageLength > 0;
-    if (endsWithPaper && !FillUpCoded(static_cast<int>(length.PageLength)))
-        PutTag(tag::ImageLength, static_cast<LONG>(length.PageLength));
+    if (expected_ == 0) EndWithPaper(static_cast<int>(length.PageLength));
     const std::int64_t inches =
         length.PageLength / std::max<std::int64_t>(GetScannedArea().yResolution.Whole(), 1);
     if (IsOn("DetectJobSep") && Scan().IsSheetStart() && inches == GetTagLong("JobSepLength"))
         Scan().OnJobSeparator();
+}
+
+// A sheet may end above the area. Its page has a line all the same: nobody can read one without.
+void JacanaDriverC::EndWithPaper(int lines) {
+    constexpr std::size_t endOfGroup4 = 3;  // bytes, behind the last line
+    const TagLong compression = GetTagLong(tag::Compression);
+    const bool isEmpty = lines == 0 && received_ <= endOfGroup4 && compression != jpeg;
+    if (isEmpty && compression == raw) expected_ = lineBytes_;
+    if (compression == group4 && (isEmpty || (mostCoded_ && lines > 0)) && FillUpCoded(lines)) return;
+    if (isEmpty || lines > 0) PutTag(tag::ImageLength, std::max(lines, 1));
 }
 
 // A sheet that was shorter than its page goes on in the colour of the backing.
@@ -151,16 +161,18 @@ void JacanaDriverC::HoldBack(SDKMsgPtr& data) {
 
 bool JacanaDriverC::FillUpCoded(int lines) {
     const ScannedArea area = GetScannedArea();
-    if (coded_.empty() || lines >= area.length) return false;
-    const int width = static_cast<int>(area.width);
-    const std::size_t line = static_cast<std::size_t>(width + 7) / 8;
-    std::vector<BYTE> page = DecodeGroup4(coded_, width, lines, static_cast<int>(GetTagLong(tag::FillOrder)));
-    if (page.size() != line * static_cast<std::size_t>(lines)) return false;
-    page.resize(line * static_cast<std::size_t>(area.length), IsOn("Backing") ? 0xFF : 0);
+    const TagLong wanted = mostCoded_ ? area.length : 1;
+    if (lines >= wanted) return false;
+    const int width = static_cast<int>(detectedWidth_ ? detectedWidth_ : area.width);
+    std::vector<BYTE> page;
+    if (lines > 0) page = DecodeGroup4(coded_, width, lines, static_cast<int>(GetTagLong(tag::FillOrder)));
+    if (page.size() != lineBytes_ * static_cast<std::size_t>(lines)) return false;
+    page.resize(lineBytes_ * static_cast<std::size_t>(wanted), IsOn("Backing") ? 0xFF : 0);
     FaxCoder coder(width);
-    coder.Add(page, line);
+    coder.Add(page, lineBytes_);
     coder.Finish();
     coded_ = std::move(coder.Coded());
+    if (!mostCoded_) PutTag(tag::ImageLength, static_cast<LONG>(wanted));
     return true;
 }
 
