@@ -7,6 +7,7 @@
 #include <cstring>
 
 #include "imaging/bits.h"
+#include "imaging/row_bands.h"
 #include "imaging/row_loop.h"
 
 namespace {
@@ -46,15 +47,17 @@ struct SmallPicture {
     SmallPicture(const BackingContrast& contrast, int step)
         : width(contrast.Image().width / step), lines(contrast.Image().lines / step) {
         levels.resize(static_cast<std::size_t>(width) * static_cast<std::size_t>(lines));
-        Bytes row(static_cast<std::size_t>(contrast.Image().width)), half(row.size());
-        for (int y = 0; y < lines; ++y) {
-            contrast.ReadRow(y * step + step / 2, row.data());
-            for (int left = step / 2; left > 0; left /= 2) {
-                Halve(row.data(), width * left, half.data());
-                row.swap(half);
+        ForRowBands(lines, contrast.Image().rowBytes, [&](int first, int end) {
+            Bytes row(static_cast<std::size_t>(contrast.Image().width)), half(row.size());
+            for (int y = first; y < end; ++y) {
+                contrast.ReadRow(y * step + step / 2, row.data());
+                for (int left = step / 2; left > 0; left /= 2) {
+                    Halve(row.data(), width * left, half.data());
+                    row.swap(half);
+                }
+                std::copy_n(row.begin(), width, levels.begin() + static_cast<std::ptrdiff_t>(y) * width);
             }
-            std::copy_n(row.begin(), width, levels.begin() + static_cast<std::ptrdiff_t>(y) * width);
-        }
+        });
     }
     const Byte* Row(int y) const {
         return levels.data() + static_cast<std::size_t>(y) * static_cast<std::size_t>(width);
