@@ -46,8 +46,9 @@ std::uint64_t Pixels(const BYTE* row, std::size_t count) {
 FaxCoder::FaxCoder(int width)
     : width_(width), row_(static_cast<std::size_t>(width) + 12), rowAbove_(row_.size(), width) {}
 
-void FaxCoder::Add(std::span<const BYTE> rows, std::size_t rowBytes) {
-    for (; rows.size() >= rowBytes; rows = rows.subspan(rowBytes)) {
+void FaxCoder::Add(std::span<const BYTE> rows) {
+    const std::size_t rowBytes = (static_cast<std::size_t>(width_) + 7) / 8;
+    for (; !rows.empty() && rows.size() >= rowBytes; rows = rows.subspan(rowBytes)) {
         FindChanges(rows.data());
         CodeRow();
         row_.swap(rowAbove_);

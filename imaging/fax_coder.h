@@ -1,7 +1,7 @@
 // Rows of black and white to Group 4 (ITU-T T.6).
 //
 //     FaxCoder coder(width);
-//     coder.Add(rows, rowBytes);
+//     coder.Add(rows);
 //     coder.Finish();
 //     use(coder.Coded());
 #pragma once
@@ -15,14 +15,12 @@ class FaxCoder {
   public:
     explicit FaxCoder(int width);
 
-    void Add(std::span<const BYTE> rows, std::size_t rowBytes);  // the first pixel highest, 1 is black
+    void Add(std::span<const BYTE> rows);  // whole bytes each, the first pixel highest, 1 is black
     void Finish();
     std::vector<BYTE>& Coded() { return coded_; }  // whoever has used it may clear it
     LONG Rows() const { return rows_; }
 
   private:
-    using Changes = std::vector<int>;
-
     void FindChanges(const BYTE* row);
     void CodeRow();
     void PutRun(int length, bool isBlack);
@@ -30,8 +28,8 @@ class FaxCoder {
     void Flush();
 
     const int width_;
-    Changes row_, rowAbove_;  // where black begins, where it ends, and so on
-    std::uint64_t bits_ = 0;  // not in `coded_` yet
+    std::vector<int> row_, rowAbove_;  // where black begins, where it ends, and so on
+    std::uint64_t bits_ = 0;           // not in `coded_` yet
     int bitCount_ = 0;
     std::vector<BYTE> coded_;
     LONG rows_ = 0;

@@ -38,7 +38,7 @@ TEST(FaxCoder, LosesNothing) {
         FaxCoder coder(width);
         std::vector<BYTE> coded;
         for (std::size_t at = 0; at < rows.size(); at += rowBytes) {
-            coder.Add(std::span(rows).subspan(at, rowBytes), rowBytes);
+            coder.Add(std::span(rows).subspan(at, rowBytes));
             coded.insert(coded.end(), coder.Coded().begin(), coder.Coded().end());
             coder.Coded().clear();
         }

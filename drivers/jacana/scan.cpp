@@ -169,7 +169,7 @@ bool JacanaDriverC::FillUpCoded(int lines) {
     if (page.size() != lineBytes_ * static_cast<std::size_t>(lines)) return false;
     page.resize(lineBytes_ * static_cast<std::size_t>(wanted), IsOn("Backing") ? 0xFF : 0);
     FaxCoder coder(width);
-    coder.Add(page, lineBytes_);
+    coder.Add(page);
     coder.Finish();
     coded_ = std::move(coder.Coded());
     if (!mostCoded_) PutTag(tag::ImageLength, static_cast<LONG>(wanted));

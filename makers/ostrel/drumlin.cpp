@@ -219,7 +219,7 @@ int MakeBits(Picture& picture, HipBlackAndWhite& image, const Camera& camera) {
     if (isRaw) return Tell(image, piece, size, HipBitsTooSmall);
 
     FaxCoder coder(page.width);
-    coder.Add({page.pixels, size}, rowBytes);
+    coder.Add({page.pixels, size});
     coder.Finish();
     return Deliver(image, piece, coder.Coded(), HipBitsTooSmall);
 }

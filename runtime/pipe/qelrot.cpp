@@ -53,7 +53,7 @@ class Rotator : public Converter {
         TurnByQuarters(rows, turn, turned.data(), upright.RowBytes());
         if (IsCoded(page) && !decodes_) {
             FaxCoder coder(upright.width);
-            coder.Add(turned, upright.RowBytes());
+            coder.Add(turned);
             coder.Finish();
             turned = std::move(coder.Coded());
             upright.compression = Group4;

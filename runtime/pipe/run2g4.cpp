@@ -18,7 +18,7 @@ class RunsToGroup4 : public Converter {
 
     void Convert(Block data) override {
         if (!coder_) return Output(data);
-        rows_.Cut(data, [this](Block rows) { coder_->Add(rows, page.RowBytes()); });
+        rows_.Cut(data, [this](Block rows) { coder_->Add(rows); });
         PassCoded();
     }
 
