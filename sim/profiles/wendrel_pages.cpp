@@ -31,12 +31,12 @@ int SizeOf(const Sheet& sheet) {
     return 0;
 }
 
-// Both in black and white.
+// Both in black and white. The part may begin before the page.
 void Paste(const Picture& part, int left, int top, Picture& page) {
-    for (int y = 0; y < std::min(part.rows, page.rows - top); ++y) {
+    for (int y = std::max(0, -top); y < std::min(part.rows, page.rows - top); ++y) {
         const std::uint8_t* from = part.data.data() + y * part.rowBytes;
         std::uint8_t* to = page.data.data() + (y + top) * page.rowBytes;
-        for (int x = 0; x < std::min(part.width, page.width - left); ++x) {
+        for (int x = std::max(0, -left); x < std::min(part.width, page.width - left); ++x) {
             const int bit = 0x80 >> (x + left) % 8;
             const bool isInk = from[x / 8] & 0x80 >> x % 8;
             to[(x + left) / 8] = static_cast<std::uint8_t>((to[(x + left) / 8] & ~bit) | (isInk ? bit : 0));
