@@ -272,9 +272,10 @@ TEST(TextDirection, IsSeenForEachQuarterTurn) {
                 << static_cast<int>(kind);
         }
     }
-    for (const int lines : {300, 1}) {
+    const std::pair<int, DWORD> blank[] = {{300, 600}, {1, 600}, {300, 0xF0000000}};
+    for (const auto& [lines, resolution] : blank) {
         Image empty(300, lines, 8);
-        empty.described.xResolution = 600;
+        empty.described.xResolution = resolution;
         EXPECT_EQ(
             Find<decltype(OcrRecognizeDirection)>("rdd20.dll", "OcrRecognizeDirection")(&empty.described),
             UnknownDirection);

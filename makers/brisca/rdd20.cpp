@@ -2,6 +2,7 @@
 
 #include <tesseract/baseapi.h>
 
+#include <algorithm>
 #include <iterator>
 #include <memory>
 
@@ -36,7 +37,8 @@ int OcrRecognizeDirection(const BriscaImage* image) {
     Tried([&] {
         if (!image || !image->IsSound()) return false;
         constexpr int enough = 150, mostInches = 6;  // of a large page its middle tells enough
-        const int resolution = image->xResolution ? static_cast<int>(image->xResolution) : enough;
+        constexpr DWORD finest = 0xFFFF;
+        const int resolution = image->xResolution ? std::min(image->xResolution, finest) : enough;
         const auto width = static_cast<LONG>(image->width), lines = static_cast<LONG>(image->lines);
         constexpr LONG lineOfText = 64;
         if (std::min(width, lines) < lineOfText) return true;
