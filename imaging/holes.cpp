@@ -27,7 +27,7 @@ int CountBlack(const BYTE* row, int from, int end) {
 
 class HoleSearch {
   public:
-    HoleSearch(const BitRows& page, int dotsPerInch)
+    HoleSearch(const WritableRows& page, int dotsPerInch)
         : page_(page),
           smallest_(ToDots(4.5, dotsPerInch)),
           largest_(ToDots(9, dotsPerInch)),
@@ -91,12 +91,12 @@ class HoleSearch {
             FillPixels(page_.Row(y), left, right, false);
     }
 
-    const BitRows& page_;
+    const WritableRows& page_;
     const int smallest_, largest_, nearEdge_;  // dots
 };
 
 }  // namespace
 
-void RemoveHoles(const BitRows& page, int dotsPerInch) {
+void RemoveHoles(const WritableRows& page, int dotsPerInch) {
     HoleSearch(page, dotsPerInch).Remove();
 }

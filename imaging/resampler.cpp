@@ -53,7 +53,7 @@ void Narrow(const std::uint16_t* sums, const Shares& columns, int width, std::ui
 
 }  // namespace
 
-void Resample(const PixelRows& page, const ByteRows& result) {
+void Resample(const PixelRows& page, const WritableRows& result) {
     if (result.width <= 0 || result.lines <= 0) return;
     const Shares columns(page.width, result.width), lines(page.lines, result.lines);
     const std::size_t bytes = static_cast<std::size_t>(page.width * page.bits / 8);

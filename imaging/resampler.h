@@ -9,7 +9,7 @@
 #include "imaging/turn_upright.h"
 
 // A whole page of 8 or 24 bits a dot into one of the result's size.
-void Resample(const PixelRows& page, const ByteRows& result);
+void Resample(const PixelRows& page, const WritableRows& result);
 
 // Which old lines, or dots of a line, make a new one, and how much each counts. All have the same number of parts, so
 // that loops have no conditions; some count nothing.

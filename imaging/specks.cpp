@@ -56,7 +56,7 @@ class OpenPieces {
 
 }  // namespace
 
-void RemoveSpecks(const BitRows& page, int largest, bool black) {
+void RemoveSpecks(const WritableRows& page, int largest, bool black) {
     std::vector<Run> runs, above;
     OpenPieces open, next;
     std::vector<std::size_t> moved;  // where an open piece is in `next`

@@ -2,14 +2,15 @@
 
 #include "imaging/row_bands.h"
 
-void MapTones(const ByteRows& rows, const ToneTable& tones) {
+void MapTones(const WritableRows& rows, const ToneTable& tones) {
     ForRowBands(rows.lines, rows.rowBytes, [&](int first, int end) {
         for (std::uint8_t *byte = rows.Row(first), *last = rows.Row(end); byte != last; ++byte)
             *byte = tones[*byte];
     });
 }
 
-void MapTones(const ByteRows& rows, const ToneTable& first, const ToneTable& second, const ToneTable& third) {
+void MapTones(const WritableRows& rows, const ToneTable& first, const ToneTable& second,
+              const ToneTable& third) {
     ForRowBands(rows.lines, rows.rowBytes, [&](int from, int end) {
         for (int y = from; y < end; ++y) {
             std::uint8_t* const row = rows.Row(y);

@@ -6,14 +6,7 @@
 #include <cstddef>
 #include <cstdint>
 
-struct PixelRows {
-    const std::uint8_t* pixels;
-    std::size_t rowBytes;
-    int width, lines;
-    int bits;  // a pixel
-
-    const std::uint8_t* Row(int y) const { return pixels + static_cast<std::size_t>(y) * rowBytes; }
-};
+#include "imaging/pixel_rows.h"
 
 // A rectangle that lies turned on the page.
 struct TurnedArea {

@@ -12,13 +12,12 @@ PagePoints LeaveOutHalfDots(PagePoints points, const Page& page) {
     constexpr int luminanceFirst = 2, leastSide = 64;
     const int width = points.right.x - points.left.x + 1, height = points.bottom.y - points.top.y + 1;
     if (page.bits < 8 || page.order == luminanceFirst || std::min(width, height) < leastSide) return points;
-    const TurnedArea paper =
-        WithoutHalfDots({.middleX = (points.left.x + points.right.x) / 2.0,
-                         .middleY = (points.top.y + points.bottom.y) / 2.0,
-                         .width = width,
-                         .lines = height,
-                         .angle = 0},
-                        {page.Row(0), page.rowBytes, page.width, page.height, page.bits});
+    const TurnedArea paper = WithoutHalfDots({.middleX = (points.left.x + points.right.x) / 2.0,
+                                              .middleY = (points.top.y + points.bottom.y) / 2.0,
+                                              .width = width,
+                                              .lines = height,
+                                              .angle = 0},
+                                             page.AsRows());
     points.left.x = paper.Left();
     points.top.y = paper.Top();
     points.right.x = points.left.x + paper.width - 1;

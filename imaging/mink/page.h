@@ -6,6 +6,7 @@
 #include <span>
 
 #include "imaging/mink.h"
+#include "imaging/pixel_rows.h"
 
 enum class Shade { Black, White };
 
@@ -27,6 +28,8 @@ class Page {
 
     BYTE* Row(int y) const { return rows_ + static_cast<std::size_t>(y) * rowBytes; }
     std::span<BYTE> Rows(int first, int end) const { return {Row(first), Row(end)}; }
+    PixelRows AsRows() const { return {rows_, rowBytes, width, height, bits}; }
+    WritableRows AsWritable() const { return {rows_, rowBytes, width, height}; }
     bool IsNew() const { return own_ != nullptr; }
     const std::shared_ptr<BYTE[]>& Own() const { return own_; }
 

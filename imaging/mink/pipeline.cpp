@@ -96,8 +96,7 @@ void FilterPage(Page& page, const ZELK_IMG_PRM& parameters) {
         if (parameters.autoBdrRmvl == 1 && borderLast) RemoveBorder(page, parameters);
     }
     if (parameters.noise_matrix)
-        RemoveSpecks({page.Row(0), page.rowBytes, page.width, page.height}, parameters.noise_matrix,
-                     parameters.noise_kind);
+        RemoveSpecks(page.AsWritable(), parameters.noise_matrix, parameters.noise_kind);
     if (parameters.borderInterval) PaintFrame(page, parameters.borderInterval);
     if (parameters.invert == 1) Invert(page);
     if (parameters.flip_H == 1) Mirror(page);

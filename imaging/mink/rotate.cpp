@@ -83,7 +83,6 @@ Page Rotate(const Page& page, double angle, Pivot pivot, bool smooth) {
                           .lines = page.height,
                           .angle = -angle * 180 / std::numbers::pi};
     const Paper black = page.bits == 1 ? Paper(1) : page.order == 2 ? Paper(0, 128, 128) : Paper(0);
-    TurnUpright({page.Row(0), page.rowBytes, page.width, page.height, page.bits}, area, black, turned.Row(0),
-                turned.rowBytes);
+    TurnUpright(page.AsRows(), area, black, turned.Row(0), turned.rowBytes);
     return turned;
 }

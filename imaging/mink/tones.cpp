@@ -51,7 +51,7 @@ int MeanTone(const Page& page, int y, int from, int count) {
 }  // namespace
 
 void ApplyTable(Page& page, const ToneTable& table) {
-    MapTones({page.Row(0), page.rowBytes, page.width, page.height}, table);
+    MapTones(page.AsWritable(), table);
 }
 
 void AdjustTones(Page& page, const ZELK_IMG_PRM& parameters) {
@@ -69,7 +69,7 @@ void AdjustTones(Page& page, const ZELK_IMG_PRM& parameters) {
     const ToneTable blue = MakeToneTable(parameters.Gb, parameters);
     const ToneTable& first = page.order == 1 ? blue : grey;
     const ToneTable& third = page.order == 1 ? grey : blue;
-    MapTones({page.Row(0), page.rowBytes, page.width, page.height}, first, green, third);
+    MapTones(page.AsWritable(), first, green, third);
 }
 
 void WhitenPaper(Page& page) {

@@ -47,7 +47,7 @@ class SortedColumns {
 }  // namespace
 
 // Bands work side by side and in place, so the rows next to where they may meet are kept before.
-void TakeMedians(const ByteRows& rows, int samples) {
+void TakeMedians(const WritableRows& rows, int samples) {
     constexpr int meeting = 64;  // rows from one place where bands may meet to the next
     const auto step = static_cast<std::size_t>(samples);
     const std::size_t count = static_cast<std::size_t>(rows.width) * step;
@@ -79,7 +79,7 @@ void TakeMedians(const ByteRows& rows, int samples) {
 
 // ---- Thin lines
 
-void ThickenThinLines(const BitRows& page) {
+void ThickenThinLines(const WritableRows& page) {
     const std::size_t count = (static_cast<std::size_t>(page.width) + 7) / 8;
     // As they were, with an empty byte at both ends.
     std::vector<BYTE> secondAbove(count + 2), above(count + 2), row(count + 2);

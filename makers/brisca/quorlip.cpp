@@ -17,8 +17,8 @@ void ChangeRows(const BriscaImage* image, BYTE* output, Work work) {
         if (!image || !image->IsSound() || !output) return false;
         if (output != image->bits)
             std::memcpy(output, image->bits, std::size_t{image->rowBytes} * image->lines);
-        return work(ByteRows{output, image->rowBytes, static_cast<int>(image->width),
-                             static_cast<int>(image->lines)});
+        return work(WritableRows{output, image->rowBytes, static_cast<int>(image->width),
+                                 static_cast<int>(image->lines)});
     });
 }
 
@@ -80,7 +80,7 @@ void GetGammaData(BYTE* table, int count, int, DWORD, DWORD brightness, int cont
 }
 
 void GammaFuncEx(const BriscaImage* image, BYTE* output, const GammaBlock* block) {
-    ChangeRows(image, output, [&](const ByteRows& rows) {
+    ChangeRows(image, output, [&](const WritableRows& rows) {
         if (!block || image->bitsPerSample != 8) return false;
         const auto& [red, green, blue] = block->tables;
         if (!red || (image->samplesPerPixel == 3 && (!green || !blue))) return false;
@@ -93,7 +93,7 @@ void GammaFuncEx(const BriscaImage* image, BYTE* output, const GammaBlock* block
 }
 
 void MedianFunc(const BriscaImage* image, BYTE* output, const MedianBlock*) {
-    ChangeRows(image, output, [&](const ByteRows& rows) {
+    ChangeRows(image, output, [&](const WritableRows& rows) {
         if (image->bitsPerSample != 8) return false;
         TakeMedians(rows, static_cast<int>(image->samplesPerPixel));
         return true;
@@ -141,9 +141,8 @@ void BinalizeRectEx(const BriscaImage* image, BYTE* output, const BinaliseBlock*
 }
 
 void BinFilter(const BriscaImage* image, BYTE* output, const BinFilterBlock* block) {
-    ChangeRows(image, output, [&](const ByteRows& rows) {
+    ChangeRows(image, output, [&](const WritableRows& page) {
         if (image->bitsPerSample != 1 || !block) return false;
-        const BitRows page{rows.pixels, rows.rowBytes, rows.width, rows.lines};
         if (block->filters & BinFilterBlock::Specks)
             RemoveSpecks(page, static_cast<int>(block->largestSpeck));
         if (block->filters & BinFilterBlock::Holes) RemoveHoles(page, static_cast<int>(image->xResolution));

@@ -113,7 +113,7 @@ bool MakeBlackAndWhite(const GreyPage& ink, const HipBlackAndWhite& wanted, cons
     return false;
 }
 
-void TakeMajorities(const BitRows& page) {
+void TakeMajorities(const WritableRows& page) {
     const std::vector<std::uint8_t> old(page.pixels,
                                         page.pixels + page.rowBytes * static_cast<std::size_t>(page.lines));
     ForRowBands(page.lines, 8 * page.rowBytes, [&](int first, int end) {
@@ -134,7 +134,7 @@ void TakeMajorities(const BitRows& page) {
     });
 }
 
-void Invert(const BitRows& page) {
+void Invert(const WritableRows& page) {
     const int spare = static_cast<int>(page.rowBytes) * 8 - page.width;
     for (int y = 0; y < page.lines; ++y) {
         std::uint8_t* row = page.Row(y);

@@ -10,5 +10,5 @@ bool MakeBlackAndWhite(const bitonal::GreyPage& ink, const HipBlackAndWhite& wan
                        const bitonal::BlackPage& result);
 
 // Each dot becomes what most of the nine around it are.
-void TakeMajorities(const BitRows& page);
-void Invert(const BitRows& page);
+void TakeMajorities(const WritableRows& page);
+void Invert(const WritableRows& page);

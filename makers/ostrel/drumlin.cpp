@@ -101,7 +101,7 @@ WORD CountPrint(const PixelRows& ink, int dotsPerInch) {
 
 // ---- Grey and colour
 
-void FillEdges(const Camera& camera, const HipLevels& image, const ByteRows& page, int dotBytes) {
+void FillEdges(const Camera& camera, const HipLevels& image, const WritableRows& page, int dotBytes) {
     const int level = (camera.record.edges == HipWhiteEdges) != (image.inverted != 0) ? white : 0;
     ForEdges(camera, image.resolution, page.width, page.lines, [&](int y, int from, int end) {
         std::memset(page.Row(y) + from * dotBytes, level, static_cast<std::size_t>((end - from) * dotBytes));
@@ -138,7 +138,7 @@ int MakeLevels(Picture& picture, HipPage& page, const Camera& camera) {
     const BYTE around = image.cropping == HipFixed ? LightOf(page.backing) : white;
     const Part part = CutOut(light, piece, static_cast<BYTE>(isGrey ? 255 - around : around), target);
     if (changes) {
-        const ByteRows rows{target, rowBytes, piece.width, piece.lines};
+        const WritableRows rows{target, rowBytes, piece.width, piece.lines};
         if (isGrey)
             MapTones(rows, GreyTones(camera, image.inverted));
         else if (camera.hasTones)
@@ -156,7 +156,7 @@ int MakeLevels(Picture& picture, HipPage& page, const Camera& camera) {
 
 // ---- Black and white
 
-WORD CountPrint(const BitRows& page, int dotsPerInch) {
+WORD CountPrint(const WritableRows& page, int dotsPerInch) {
     const int rim = dotsPerInch / 8;
     std::int64_t dots = 0, printed = 0;
     for (int y = rim; y < page.lines - rim; ++y) {
@@ -167,7 +167,7 @@ WORD CountPrint(const BitRows& page, int dotsPerInch) {
     return ShareOf(printed, dots);
 }
 
-void DrawFrame(const BitRows& page, int dotsPerInch) {
+void DrawFrame(const WritableRows& page, int dotsPerInch) {
     const int line = std::max(dotsPerInch / 100, 1);
     for (int y = 0; y < page.lines; ++y) {
         const bool isLine = y < line || y >= page.lines - line;
@@ -177,7 +177,7 @@ void DrawFrame(const BitRows& page, int dotsPerInch) {
 }
 
 // After it was made black and white, for which a photograph's edges need what is around them.
-void WhitenAround(FoundPage document, HipMethod method, const BitRows& page) {
+void WhitenAround(FoundPage document, HipMethod method, const WritableRows& page) {
     // Along a slanted edge dots are half backing, and blurred ones have some of it.
     if (document.angle != 0 || method == HipIntelligent) {
         document.width -= 2;
@@ -198,7 +198,7 @@ int MakeBits(Picture& picture, HipBlackAndWhite& image, const Camera& camera) {
     if (isRaw && size > image.size) return Tell(image, piece, size, HipBitsTooSmall);
 
     const PageBuffer own = isRaw ? nullptr : NewPageBuffer(size);
-    const BitRows page{isRaw ? image.data : own.get(), rowBytes, piece.width, piece.lines};
+    const WritableRows page{isRaw ? image.data : own.get(), rowBytes, piece.width, piece.lines};
     if (picture.Rows().bits == 1) {
         CutOut(picture.Rows(), piece, 0, page.pixels);
     } else {

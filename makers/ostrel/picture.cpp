@@ -210,7 +210,7 @@ TurnedArea Picture::AreaFor(const HipImage& image) const {
 namespace {
 
 // Rows of an upright area, which may reach beyond the picture.
-void CopyRows(const PixelRows& rows, int left, int top, Paper paper, const ByteRows& result) {
+void CopyRows(const PixelRows& rows, int left, int top, Paper paper, const WritableRows& result) {
     const int from = std::clamp(-left, 0, result.width),
               end = std::clamp(rows.width - left, from, result.width);
     const auto bytes = [&](int dots) { return static_cast<std::size_t>(dots * rows.bits / 8); };
@@ -248,14 +248,14 @@ Part CutOut(const PixelRows& rows, const Picture::Piece& piece, Paper paper, BYT
         if (!where) part.own = NewPageBuffer(rowBytes * static_cast<std::size_t>(lines));
         if (!where) where = part.own.get();
         part.rows = {where, rowBytes, width, lines, rows.bits};
-        return ByteRows{where, rowBytes, width, lines};
+        return WritableRows{where, rowBytes, width, lines};
     };
 
     const bool isThere = left >= 0 && top >= 0 && left + area.width <= rows.width &&
                          top + area.lines <= rows.lines && left * rows.bits % 8 == 0;
     BYTE* const cutTarget = isSameSize ? target : nullptr;
     if (area.angle != 0) {
-        const ByteRows cut = makeRoom(area.width, area.lines, cutTarget);
+        const WritableRows cut = makeRoom(area.width, area.lines, cutTarget);
         TurnUpright(rows, area, paper, cut.pixels, cut.rowBytes);
     } else if (cutTarget || !isThere) {
         CopyRows(rows, left, top, paper, makeRoom(area.width, area.lines, cutTarget));

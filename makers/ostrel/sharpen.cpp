@@ -16,7 +16,7 @@ ROW_LOOP static void SharpenRow(const std::uint8_t* above, const std::uint8_t* r
     }
 }
 
-void Sharpen(const ByteRows& page, int dotBytes) {
+void Sharpen(const WritableRows& page, int dotBytes) {
     const std::size_t size = page.rowBytes * static_cast<std::size_t>(page.lines);
     const auto before = NewPageBuffer(size);
     std::memcpy(before.get(), page.pixels, size);

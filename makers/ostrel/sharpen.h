@@ -3,4 +3,4 @@
 
 #include "imaging/tones.h"
 
-void Sharpen(const ByteRows& page, int dotBytes);
+void Sharpen(const WritableRows& page, int dotBytes);
