@@ -15,7 +15,8 @@ bool IsDown(int key) {
 }
 
 void ShowDialogError(HWND parent, DWORD code) {
-    const std::string text = code ? ErrorText(code) : Localised("The dialog can't be opened.");
+    const std::string reason = code ? ErrorText(code) : "";
+    const std::string text = Localised(reason.empty() ? "The dialog can't be opened." : reason);
     MessageBox(parent, text.c_str(), Localised("Dialog Error").c_str(), MB_ICONINFORMATION);
 }
 
