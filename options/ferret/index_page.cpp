@@ -112,8 +112,7 @@ void IndexPage::OnClick(int control) {
     } else if (control == CONFIGURE) {
         SetUp& setUp = PresentSetUp();
         const SetUp before = setUp;
-        library_.UseBlocks(&setUp.control,
-                           &setUp.parameters);  // since the last time the host may have lent its own
+        library_.UseBlocks(&setUp.control, &setUp.parameters);  // the host may have lent its own since
         library_.SelectMode(mode_);
         library_.Configure();
         if (setUp != before) MarkChanged();

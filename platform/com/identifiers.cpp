@@ -4,8 +4,8 @@
 #include <cstdlib>
 #include <cstring>
 #include <random>
-#include "platform/com/objects.h"
 
+#include "platform/com/objects.h"
 #include "platform/system/text.h"
 
 std::string GuidText(REFGUID id) {

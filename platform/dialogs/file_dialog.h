@@ -1,4 +1,4 @@
-// The window behind AskForFilesToOpen, AskForFileToSave and AskForFolder. For platform/window alone.
+// The window behind AskForFilesToOpen, AskForFileToSave and AskForFolder. For platform/dialogs alone.
 #pragma once
 
 #include <string>

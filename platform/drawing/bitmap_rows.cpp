@@ -1,4 +1,4 @@
-#include "platform/drawing/pixel_rows.h"
+#include "platform/drawing/bitmap_rows.h"
 
 #include <cstring>
 
@@ -29,16 +29,16 @@ std::size_t DibColors(const BITMAPINFOHEADER& header) {
     return header.biClrUsed ? std::min<std::size_t>(header.biClrUsed, all) : all;
 }
 
-PixelRows::PixelRows(const Pixels& pixels)
+BitmapRows::BitmapRows(const Pixels& pixels)
     : first_(reinterpret_cast<const BYTE*>(pixels.row(0))),
       stride_(reinterpret_cast<const BYTE*>(pixels.row(1)) - first_),
       width_(pixels.width()),
       height_(pixels.height()) {}
 
-std::optional<PixelRows> PixelRows::Of(const BITMAPINFO* info, const void* bits, int rowCount) {
+std::optional<BitmapRows> BitmapRows::Of(const BITMAPINFO* info, const void* bits, int rowCount) {
     if (!info || !bits || !IsReadable(info->bmiHeader)) return std::nullopt;
     const BITMAPINFOHEADER& header = info->bmiHeader;
-    PixelRows rows;
+    BitmapRows rows;
     rows.width_ = header.biWidth;
     rows.height_ = rowCount ? rowCount : std::abs(header.biHeight);
     rows.first_ = static_cast<const BYTE*>(bits);
@@ -52,13 +52,13 @@ std::optional<PixelRows> PixelRows::Of(const BITMAPINFO* info, const void* bits,
     return rows;
 }
 
-PixelRows RowsOf(Bitmap& bitmap) {
+BitmapRows RowsOf(Bitmap& bitmap) {
     if (const StoredPicture* stored = bitmap.stored())
-        return *PixelRows::Of(stored->info(), stored->bits.data());  // it was readable when it was stored
-    return PixelRows(Pixels(bitmap.image().get()));
+        return *BitmapRows::Of(stored->info(), stored->bits.data());  // it was readable when it was stored
+    return BitmapRows(Pixels(bitmap.image().get()));
 }
 
-void PixelRows::choosePalette(const BITMAPINFO& info) {
+void BitmapRows::choosePalette(const BITMAPINFO& info) {
     packedBits_ = info.bmiHeader.biBitCount;
     palette_.assign(256, 0);
     const BYTE* table = reinterpret_cast<const BYTE*>(&info) + info.bmiHeader.biSize;
@@ -84,7 +84,7 @@ void PixelRows::choosePalette(const BITMAPINFO& info) {
     }
 }
 
-const BYTE* PixelRows::row(int y) {
+const BYTE* BitmapRows::row(int y) {
     const BYTE* packed = first_ + stride_ * y;
     if (!packedBits_) return packed;
     unpacked_.resize((static_cast<std::size_t>(width_) + 8) * channels_);

@@ -8,12 +8,12 @@
 
 #include "platform/drawing/objects.h"
 
-class PixelRows {
+class BitmapRows {
   public:
-    explicit PixelRows(const Pixels& pixels);
+    explicit BitmapRows(const Pixels& pixels);
     // No value for a record that isn't a bitmap we can read. `bits` holds `rows` rows, or as many as the
     // header says with 0; the caller answers for that.
-    static std::optional<PixelRows> Of(const BITMAPINFO* info, const void* bits, int rows = 0);
+    static std::optional<BitmapRows> Of(const BITMAPINFO* info, const void* bits, int rows = 0);
 
     int width() const { return width_; }
     int height() const { return height_; }
@@ -21,7 +21,7 @@ class PixelRows {
     const BYTE* row(int y);  // good until the next call
 
   private:
-    PixelRows() = default;
+    BitmapRows() = default;
     void choosePalette(const BITMAPINFO& info);
 
     const BYTE* first_ = nullptr;
@@ -36,7 +36,7 @@ class PixelRows {
 };
 
 // To read from: a stored picture as it came.
-PixelRows RowsOf(Bitmap& bitmap);
+BitmapRows RowsOf(Bitmap& bitmap);
 
 // The bytes of a row in a bitmap record: padded to 4.
 constexpr std::size_t DibStride(std::int64_t width, int bitsPixel) {
@@ -50,4 +50,4 @@ std::size_t DibColors(const BITMAPINFOHEADER& header);
 void ToPixels(const BYTE* bytes, int channels, std::uint32_t* pixels, int count);
 
 // Copies `from` of the picture, scaled to `to` (device coordinates), into what the device shows of it.
-bool CopyRows(DeviceContext& device, const RECT& to, PixelRows& source, const RECT& from, DWORD operation);
+bool CopyRows(DeviceContext& device, const RECT& to, BitmapRows& source, const RECT& from, DWORD operation);

@@ -1,6 +1,6 @@
 #include <cstring>
 
-#include "platform/drawing/pixel_rows.h"
+#include "platform/drawing/bitmap_rows.h"
 
 namespace {
 
@@ -20,7 +20,7 @@ HBITMAP NewBitmap(int width, int height, int bitsPixel) {
 
 // A copy of the caller's picture; no value when that isn't one that we can read.
 std::optional<StoredPicture> Store(const BITMAPINFO* info, const void* bits) {
-    if (!PixelRows::Of(info, bits)) return std::nullopt;
+    if (!BitmapRows::Of(info, bits)) return std::nullopt;
     const BITMAPINFOHEADER& header = info->bmiHeader;
     const std::size_t colors = header.biBitCount <= 8 ? DibColors(header) : 0;
     StoredPicture picture;
@@ -50,7 +50,7 @@ const CairoSurface& Bitmap::image() {
     if (whole.cx > largestSide || whole.cy > largestSide) return image_ = CreateImage(1, 1);
     image_ = CreateImage(whole.cx, whole.cy);
     Pixels pixels(image_.get());
-    PixelRows rows = RowsOf(*this);
+    BitmapRows rows = RowsOf(*this);
     for (int y = 0; y < whole.cy; y++) ToPixels(rows.row(y), rows.channels(), pixels.row(y), whole.cx);
     stored_.reset();
     return image_;
@@ -90,7 +90,7 @@ int SetDIBits(HDC, HBITMAP handle, UINT firstRow, UINT rowCount, const void* bit
     int height = std::abs(header.biHeight);
     if (firstRow >= static_cast<UINT>(height)) return 0;
     rowCount = std::min(rowCount, height - firstRow);
-    auto rows = PixelRows::Of(info, bits, static_cast<int>(rowCount));
+    auto rows = BitmapRows::Of(info, bits, static_cast<int>(rowCount));
     if (!rows) return Fail(ERROR_INVALID_PARAMETER);
 
     Pixels pixels(bitmap->image().get());

@@ -1,7 +1,7 @@
 // Copying pictures onto devices: bit by bit, scaled, and combined with what is there.
 #include <cstring>
 
-#include "platform/drawing/pixel_rows.h"
+#include "platform/drawing/bitmap_rows.h"
 
 namespace {
 
@@ -22,7 +22,7 @@ std::int64_t Area(const RECT& rect) {
 // One row of the scaled picture after the other, for the pixels between two columns.
 class Scaler {
   public:
-    Scaler(PixelRows& source, const RECT& from, const RECT& to, const RECT& part, bool average)
+    Scaler(BitmapRows& source, const RECT& from, const RECT& to, const RECT& part, bool average)
         : source_(source),
           channels_(source.channels()),
           columns_(Edges(from.left, Width(from), Width(to), part.left - to.left, part.right - to.left)),
@@ -106,7 +106,7 @@ class Scaler {
         }
     }
 
-    PixelRows& source_;
+    BitmapRows& source_;
     int channels_;
     std::vector<int> columns_;
     std::vector<int> rows_;
@@ -145,7 +145,7 @@ bool NeedsSource(DWORD operation) {
 
 }  // namespace
 
-bool CopyRows(DeviceContext& device, const RECT& to, PixelRows& source, const RECT& from, DWORD operation) {
+bool CopyRows(DeviceContext& device, const RECT& to, BitmapRows& source, const RECT& from, DWORD operation) {
     RECT whole{0, 0, source.width(), source.height()};
     if (IsEmpty(to) || IsEmpty(from)) return true;
     if (Intersection(from, whole) != from) return Fail(ERROR_INVALID_PARAMETER);
@@ -188,7 +188,7 @@ BOOL PatBlt(HDC dc, int x, int y, int width, int height, DWORD operation) {
 }
 
 // What lies outside of the source isn't copied; what is copied stays at its place.
-static bool CopyInside(DeviceContext& target, const RECT& all, PixelRows& rows, const RECT& wanted,
+static bool CopyInside(DeviceContext& target, const RECT& all, BitmapRows& rows, const RECT& wanted,
                        DWORD operation) {
     RECT there = Intersection(wanted, {0, 0, rows.width(), rows.height()});
     if (IsEmpty(there) || IsEmpty(all)) return true;
@@ -212,12 +212,12 @@ BOOL StretchBlt(HDC to, int x, int y, int width, int height, HDC from, int fromX
     RECT place = Ordered(RECT{x, y, x + width, y + height});
     RECT wanted = source->toPixels(Ordered(RECT{fromX, fromY, fromX + fromWidth, fromY + fromHeight}));
     if (source->inMemory() && source->bitmap.object != target->bitmap.object) {
-        PixelRows rows = RowsOf(*source->bitmap.object);
+        BitmapRows rows = RowsOf(*source->bitmap.object);
         return CopyInside(*target, place, rows, wanted, operation);
     }
     Pixels pixels(source->surface());
     if (source->surface() != target->surface()) {
-        PixelRows rows(pixels);
+        BitmapRows rows(pixels);
         return CopyInside(*target, place, rows, wanted, operation);
     }
     // Within one surface the parts may overlap: copy from a picture of the source.
@@ -228,7 +228,7 @@ BOOL StretchBlt(HDC to, int x, int y, int width, int height, HDC from, int fromX
     for (LONG row = 0; row < Height(there); row++) {
         std::copy_n(pixels.row(there.top + row) + there.left, Width(there), copied.row(row));
     }
-    PixelRows rows(copied);
+    BitmapRows rows(copied);
     return CopyInside(*target, place, rows, Moved(wanted, -there.left, -there.top), operation);
 }
 
@@ -239,7 +239,7 @@ BOOL BitBlt(HDC to, int x, int y, int width, int height, HDC from, int fromX, in
 int StretchDIBits(HDC dc, int x, int y, int width, int height, int fromX, int fromY, int fromWidth,
                   int fromHeight, const void* bits, const BITMAPINFO* info, UINT, DWORD operation) {
     auto device = FindDevice(dc);
-    auto rows = PixelRows::Of(info, bits);
+    auto rows = BitmapRows::Of(info, bits);
     if (!device || !rows) return 0;
     // The source's lower edge is 0 when its lowest row comes first.
     int top = info->bmiHeader.biHeight > 0 ? rows->height() - fromY - fromHeight : fromY;

@@ -295,7 +295,6 @@ HBITMAP CreateDIBitmap(HDC dc, const BITMAPINFOHEADER* header, DWORD flags, cons
                        const BITMAPINFO* info, UINT usage);
 int SetDIBits(HDC dc, HBITMAP bitmap, UINT firstRow, UINT rows, const void* bits, const BITMAPINFO* info,
               UINT usage);
-// Without `bits` only the header is filled in. Rows come in the header's depth, padded to 4 bytes.
 // Rows from the top, padded to 2 bytes, in the bitmap's own depth.
 LONG SetBitmapBits(HBITMAP bitmap, DWORD size, const void* bits);
 

@@ -7,7 +7,7 @@
 #include <map>
 #include <mutex>
 
-#include "platform/drawing/pixel_rows.h"
+#include "platform/drawing/bitmap_rows.h"
 #include "platform/drawing/theme.h"
 #include "platform/system/paths.h"
 #include "platform/system/resources.h"
@@ -55,7 +55,7 @@ HBITMAP LoadBitmapFile(const char* name) {
     }
     std::memcpy(record.data() + sizeof(BITMAPINFOHEADER) / 4, header + headerSize, colors);
     info->bmiHeader.biSize = sizeof(BITMAPINFOHEADER);
-    auto rows = PixelRows::Of(info, data.data() + bits);
+    auto rows = BitmapRows::Of(info, data.data() + bits);
     if (!rows || DibStride(rows->width(), info->bmiHeader.biBitCount) * rows->height() > data.size() - bits) {
         return Fail(ERROR_BAD_FORMAT);
     }

@@ -1,6 +1,6 @@
 #include <algorithm>
-#include "platform/resources/standard.h"
 
+#include "platform/resources/standard.h"
 #include "platform/resources/statements.h"
 
 namespace {

@@ -2,8 +2,8 @@
 #include <fstream>
 #include <iterator>
 #include <set>
-#include "platform/resources/standard.h"
 
+#include "platform/resources/standard.h"
 #include "platform/resources/statements.h"
 
 namespace {

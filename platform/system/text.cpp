@@ -148,7 +148,6 @@ std::string ConvertBytes(std::string_view text, const char* from, const char* to
     return result;
 }
 
-// What both conversions do with the caller's buffer.
 std::string_view Part(const char* text, int length) {
     return length < 0 ? std::string_view(text) : std::string_view(text, static_cast<std::size_t>(length));
 }
