@@ -221,6 +221,5 @@ int ImgFltIsSupportDskwCrpEnhMode(int modelClass);
 
 // --- Published, but called by nobody ---
 
-class CZelk_ImgFlt {};
 int fnZelk_ImgFlt();  // 42
 extern int nZelk_ImgFlt;

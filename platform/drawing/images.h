@@ -4,7 +4,7 @@
 #include "platform/system/resources.h"
 #include "platform/types.h"
 
-HICON IconOf(const Picture& picture);  // ends with DestroyIcon
+HICON IconOf(const Picture& picture);  // ends with DeleteObject
 
 SIZE ImageSize(HANDLE image);  // 0, 0 for neither
 void DrawImage(HDC dc, POINT at, HANDLE image);
