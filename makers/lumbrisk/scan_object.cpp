@@ -79,6 +79,19 @@ int Dots(int units, LONG resolution) {
     return static_cast<int>(std::int64_t{units} * resolution / unitsPerInch);
 }
 
+constexpr std::size_t atOnce = 0x40000;  // bytes of a picture
+
+// Behind the picture. A few rows more than asked for do no harm, nor does a scanner that refuses to be asked again.
+bool GoesOnForEver(Scanner& scanner) {
+    std::vector<std::uint8_t> beyond(atOnce);
+    scsi::ReadCDB read(0, static_cast<int>(beyond.size()));
+    try {
+        return scanner.Send(read, beyond, ScsiTransfer::FromScanner) == beyond.size();
+    } catch (const ComError&) {
+        return false;
+    }
+}
+
 // `isWanted` answers false as soon as the page isn't wanted any more; then nothing comes back.
 template <typename IsWanted>
 std::optional<Picture> TakePicture(Scanner& scanner, const PaperData& paper, const Settings& settings,
@@ -107,17 +120,13 @@ std::optional<Picture> TakePicture(Scanner& scanner, const PaperData& paper, con
     picture.data.resize(picture.RowBytes() * static_cast<std::size_t>(picture.lines));
     for (std::span<std::uint8_t> left = picture.data; !left.empty();) {
         if (!isWanted()) return {};
-        constexpr std::size_t atOnce = 0x40000;
         const auto piece = left.first(std::min(left.size(), atOnce));
         scsi::ReadCDB read(0, static_cast<int>(piece.size()));
         const std::size_t count = scanner.Send(read, piece, ScsiTransfer::FromScanner);
         if (count == 0) throw ComError(E_FAIL);  // the page has lost its end
         left = left.subspan(count);
     }
-    std::array<std::uint8_t, 1> beyond{};
-    scsi::ReadCDB read(0, static_cast<int>(beyond.size()));
-    if (scanner.Send(read, beyond, ScsiTransfer::FromScanner) != 0)
-        throw ComError(E_FAIL);  // it goes on for ever
+    if (GoesOnForEver(scanner)) throw ComError(E_FAIL);
     return picture;
 }
 
