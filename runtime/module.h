@@ -2,7 +2,9 @@
 // modules.
 #pragma once
 
+#include <algorithm>
 #include <memory>
+#include <span>
 #include <string>
 #include <thread>
 
@@ -23,6 +25,12 @@ class BuiltInModule {
     // Errors are thrown: an own one as its number, another module's as the result word that came.
     virtual ResultWord Take(UINT message, WPARAM param1, LPARAM param2) = 0;
     virtual void Discard() {}  // forgets an unfinished page
+
+    // Of message::ReadData. Its result has room for so many bytes; who wants more hears how many they are.
+    static std::span<BYTE> WantedBytes(WPARAM count, LPARAM buffer) {
+        constexpr WPARAM most = 0xFFFF;
+        return {reinterpret_cast<BYTE*>(buffer), std::min(count, most)};
+    }
 
     ResultWord Failure(int error) const { return MakeResult(error, block->moduleId); }
 };

@@ -124,7 +124,7 @@ ResultWord TransferSettings(Sparrow& state, SDKHandleBlock* pipe, UINT message, 
 }
 
 ResultWord ReadData(Sparrow& state, SDKHandleBlock* pipe, WPARAM size, LPARAM buffer) {
-    const ResultWord count = state.pages.ReadData(reinterpret_cast<void*>(buffer), LOWORD(size));
+    const ResultWord count = state.pages.ReadData(reinterpret_cast<void*>(buffer), static_cast<UINT>(size));
     if (count < 0) return MakeResult(count, pipe->moduleId);
     if (!pipe->output.context) return count;
     const ResultWord passed = pipe->output.Send(message::ReadData, static_cast<WPARAM>(count), buffer);

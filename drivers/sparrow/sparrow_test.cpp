@@ -145,6 +145,15 @@ TEST_F(Sparrow, DeliversAFolderInOrder) {
     EXPECT_EQ(ScanAll(9).size(), 9u);
 }
 
+TEST_F(Sparrow, FillsBuffersOfAnySize) {
+    WriteImages(folder + "\\page.tif", {{64}});
+    UseFolder();
+    std::vector<BYTE> buffer(0x10000);
+    ASSERT_EQ(host.driver.Send(message::StartScan), 0);
+    EXPECT_GT(host.driver.Send(message::ReadData, buffer.size(), buffer.data()), 0);
+    host.driver.Send(message::EndDocument);
+}
+
 TEST_F(Sparrow, PagesLookAsInTheirFiles) {
     UseFolder();
     for (const Image& image :

@@ -84,7 +84,7 @@ ResultWord FileReader::Take(UINT message, WPARAM param1, LPARAM param2) {
         case message::WaitPageData:
             if (block->output.procedure) format_.SendTo(block->output);
             return 0;
-        case message::ReadData: return Read({reinterpret_cast<BYTE*>(param2), LOWORD(param1)});
+        case message::ReadData: return Read(WantedBytes(param1, param2));
         case message::EndDocument: Advance(); break;
     }
     return LW1_SendMessage(block, message, param1, param2);

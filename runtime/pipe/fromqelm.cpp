@@ -24,7 +24,7 @@ class PageSource : public BuiltInModule {
                 page_->SendTagsTo(output);
                 return 0;
             }
-            case message::ReadData: return Read({reinterpret_cast<BYTE*>(param2), LOWORD(param1)});
+            case message::ReadData: return Read(WantedBytes(param1, param2));
         }
         return LW1_SendMessage(block, message, param1, param2);
     }
