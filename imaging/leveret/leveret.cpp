@@ -9,6 +9,7 @@
 
 #include "imaging/leveret/lines.h"
 #include "platform/system/module.h"
+#include "platform/system/share_work.h"
 
 namespace {
 
@@ -39,11 +40,12 @@ class PageFinder {
         const int step = static_cast<int>(std::max<std::int64_t>(1, diagonal / samples));
 
         std::array<std::size_t, 4> counts;
-        for (const Side side : sides) {
+        ShareWork(std::size(sides), [&](std::size_t number) {
+            const Side side = sides[number];
             const std::vector<POINT> points = FindEdgePoints(image, side, accuracy, step);
             counts[side] = points.size();
             candidates_[side] = FindLines(image, side, points, accuracy, step);
-        }
+        });
         const std::size_t enough = *std::ranges::max_element(counts) * accuracy.minSidePercent / 100;
         for (const Side side : sides) {
             if (counts[side] < enough) candidates_[side] = {};
