@@ -71,6 +71,11 @@ std::string Content(const std::string& file) {
     return ReadWholeFile(file).value_or("(none)");
 }
 
+void RegisterOtherForAllUsers() {
+    const ForAllUsers all(true);
+    WriteRegistryText(HKEY_LOCAL_MACHINE, "SOFTWARE\\Other", "Name", "of another program");
+}
+
 struct PackageTest : ::testing::Test {
     PackageTest() {
         fs::remove_all(RootFolder());
@@ -267,6 +272,15 @@ TEST_F(PackageTest, WhatIsInTheWayStays) {
     }
     EXPECT_EQ(Remove(), "COMPLETE") << lastError;
     EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
+
+    RegisterOtherForAllUsers();
+    ASSERT_EQ(Run({{"ALLUSERS", "TRUE"}}), "COMPLETE") << lastError;
+    const std::string registered = Content(SharedRegistryFile());
+    WriteSource("engine.dll", "\177ELF engine two");
+    Build();
+    WriteWholeFile("C:\\Apps\\Probe\\bin\\engine.dll.~new", "notes");
+    EXPECT_EQ(Run({{"ALLUSERS", "TRUE"}}), "ERROR");
+    EXPECT_EQ(Content(SharedRegistryFile()), registered) << "other users still have the old version";
 }
 
 // The session takes them as systemd reads them.
@@ -502,10 +516,7 @@ TEST_F(PackageTest, AFullDiskChangesNothingUntilThereIsRoom) {
     EXPECT_EQ(Run(), "ERROR");
     EXPECT_THAT(boxes, ElementsAre(HasSubstr("Out of Disk Space")));
     EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
-    whenAsked = [] {
-        const ForAllUsers all(true);
-        WriteRegistryText(HKEY_LOCAL_MACHINE, "SOFTWARE\\Other", "Name", "of another program");
-    };
+    whenAsked = RegisterOtherForAllUsers;
     EXPECT_EQ(Run({{"ALLUSERS", "TRUE"}}), "ERROR");
     const std::string shared = ReadWholeFile(SharedRegistryFile()).value_or("");
     EXPECT_EQ(shared.find("of another program") != shared.npos, geteuid() == 0);

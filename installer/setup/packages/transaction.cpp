@@ -146,6 +146,7 @@ void FindOthers(const RegistryKey& now, const RegistryKey& before, const std::ve
 // What counts for all users is as before, but for what others have registered meanwhile.
 void RestoreSharedRegistry(const std::vector<PackageRow>& rows, bool wasThere) {
     const std::string place = SharedRegistryFile();
+    if (wasThere && !IsThere(place + oldMark)) return;  // nothing has been changed yet, or it has been undone
     const auto read = [](const std::string& file) {
         const auto text = ReadWholeFile(file);
         return text ? ParseRegistry(*text) : RegistryKey();
