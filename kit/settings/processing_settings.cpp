@@ -65,7 +65,7 @@ void Switch(SettingOwner& driver, const std::optional<std::string>& text, bool c
 // ---- Barcode types: one setting holds them all, a flag each shows them in dialogs
 
 SDKTagBaseC* FindBarTypes(SDKTagBaseC& tag) {
-    return tag.GetDriver().State().unrestricted ? nullptr : tag.GetDriver().FindTag(tag::BarType);
+    return IsUnrestricted(tag) ? nullptr : tag.GetDriver().FindTag(tag::BarType);
 }
 
 std::span<const BarcodeType> TypesOf(SDKTagBaseC& tag) {

@@ -76,7 +76,7 @@ inline bool InDialog(SDKTagBaseC& tag) {
     return tag.GetDriver().State().dialogRunning;
 }
 inline bool IsUnrestricted(SDKTagBaseC& tag) {
-    return tag.GetDriver().State().unrestricted;
+    return tag.GetDriver().IsUnrestricted();
 }
 
 // The scan area goes back to the whole page.

@@ -114,7 +114,7 @@ bool SDKTagBaseC::IsKeyedBy(std::string_view name) const {
 }
 
 bool SDKTagBaseC::IsAccessible() {
-    return driver_.State().unrestricted || IsEnabled();
+    return driver_.IsUnrestricted() || IsEnabled();
 }
 
 // ---- Both sides at once
@@ -136,7 +136,7 @@ bool SDKTagBaseC::Key::Has(TagLong value) const {
 
 template <typename Work>
 void SDKTagBaseC::OnBothSides(Work work) {
-    if (driver_.State().unrestricted) return work();
+    if (driver_.IsUnrestricted()) return work();
     const auto followsWindow = [](const Key& key) {
         return key.tag->row_.followsWindow && !KeyValue::Of(*key.tag);
     };
@@ -307,7 +307,7 @@ void SDKTagBaseC::Store(bool hasRule, Rule rule, Plain plain, Fetch fetch) {
         hasRule ? rule() : plain();
         if (row_.afterStore) row_.afterStore(*this);
     };
-    if (!row_.afterChange || driver_.State().unrestricted) return storeNow();
+    if (!row_.afterChange || driver_.IsUnrestricted()) return storeNow();
     const auto before = fetch();
     storeNow();
     if (!(before == fetch())) row_.afterChange(*this);

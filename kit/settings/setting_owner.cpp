@@ -14,6 +14,7 @@
 namespace {
 
 thread_local const SettingOwner* scanOfThisThread = nullptr;
+thread_local const SettingOwner* unrestrictedForThisThread = nullptr;
 
 constexpr const char* areaTags[] = {"XPositionInch", "YPositionInch", "ImageWidthInch", "ImageLengthInch"};
 constexpr const char* filterTags[] = {"FilterEnabled", "BarcodeEnabled", "PatchcodeEnabled"};
@@ -122,6 +123,18 @@ void SettingOwner::RestoreTagValues(int id) {
 
 void SettingOwner::DropSavedTagValues(int id) {
     ForTags(id, [](SDKTagBaseC& tag) { tag.DropSavedValues(); });
+}
+
+bool SettingOwner::IsUnrestricted() const {
+    return unrestrictedForThisThread == this;
+}
+
+UnrestrictedSettings::UnrestrictedSettings(const SettingOwner& driver) : before_(unrestrictedForThisThread) {
+    unrestrictedForThisThread = &driver;
+}
+
+UnrestrictedSettings::~UnrestrictedSettings() {
+    unrestrictedForThisThread = before_;
 }
 
 WithoutOldAffects::WithoutOldAffects(SettingOwner& driver) : tag_(driver.FindTag(tag::UseOldAffects)) {

@@ -23,8 +23,6 @@ struct ProcessingSetup;
 // What rules may read beside other settings. Scan threads see it as it was when the scan started.
 struct DriverState {
     int model = -1;  // number of the model's name in the driver's string table; -1: none chosen
-    // All settings are being reset, saved or loaded: conditions and side effects rest.
-    bool unrestricted = false;
     bool dialogRunning = false;
     int dialogFlags = 0;       // DialogFlag
     unsigned openDialogs = 0;  // of the driver's own, as its rules number them
@@ -102,6 +100,7 @@ class SettingOwner {
     // ---- State
     DriverState& State() { return UsesScanCopy() ? scanState_ : state_; }
     const Capabilities& GetCapabilities() { return State().capabilities; }
+    bool IsUnrestricted() const;  // for this thread: UnrestrictedSettings
     ImageType GetImageType();
     bool IsImageType(ImageType type);
     bool IsAnyFilterActive();
@@ -178,19 +177,17 @@ class ScanThreadMark {
     const SettingOwner* before_;
 };
 
-// While one lives, every setting accepts its stored values: for resetting, saving and loading.
+// While one lives, every setting accepts its stored values from its thread, and conditions and side effects rest: for
+// resetting, saving and loading.
 class UnrestrictedSettings {
   public:
-    explicit UnrestrictedSettings(SettingOwner& driver) : flag_(driver.State().unrestricted), before_(flag_) {
-        flag_ = true;
-    }
-    ~UnrestrictedSettings() { flag_ = before_; }
+    explicit UnrestrictedSettings(const SettingOwner& driver);
+    ~UnrestrictedSettings();
     UnrestrictedSettings(const UnrestrictedSettings&) = delete;
     UnrestrictedSettings& operator=(const UnrestrictedSettings&) = delete;
 
   private:
-    bool& flag_;
-    const bool before_;
+    const SettingOwner* const before_;
 };
 
 // While one lives, a new resolution leaves the scan area as it is: dialogs look after dependent settings themselves.

@@ -90,6 +90,11 @@ TEST_F(SettingTest, DisabledSettingsKeepTheirValueAndReadAsTheirFallback) {
     option.SetLong(0, 1);
     EXPECT_EQ(option.GetLong(), 3);
     EXPECT_EQ(option.GetChoice().GetCount(), 1);
+    {
+        const UnrestrictedSettings all(driver);
+        EXPECT_EQ(option.GetLong(), 8);
+        std::thread([&] { EXPECT_EQ(option.GetLong(), 3) << "in another thread"; }).join();
+    }
     driver["Switch"].SetLong(0, 1);
     EXPECT_EQ(option.GetLong(), 8);
 }

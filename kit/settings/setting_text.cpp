@@ -140,8 +140,7 @@ std::string SDKTagBaseC::KeptCellName(const Reader& read) {
 // rules can't tell at the moment is left out, so that the others are saved.
 void SDKTagBaseC::WriteText(const Writer& write) {
     RunningRule running;
-    std::optional<UnrestrictedSettings> all;  // not in a scan: its other threads read the settings meanwhile
-    if (!driver_.UsesScanCopy()) all.emplace(driver_);
+    UnrestrictedSettings all(driver_);
     const auto writeCell = [&](const std::string& name) {
         std::string values;
         const int count = row_.type == TypeAscii ? 1 : GetCellCount();
