@@ -58,7 +58,6 @@ void JacanaDriverC::Release() {
 
 // Asked by applications, too, while no scan runs: before a batch, and before each sheet of one that isn't scanned ahead.
 bool JacanaDriverC::DevPaperReady() {
-    if (!IsScanning() && GetTagLong(tag::ScanType) == scan_type::Flatbed) return false;
     const bool goesOn = std::exchange(goesOn_, false);
     WakeUp();
     Reserve();

@@ -32,7 +32,7 @@ std::vector<std::uint8_t> Elements(SDKTagBaseC& table) {
 
 // Changes no setting: the kit decides what follows from the answer.
 bool OrioleDriverC::DevPaperReady() {
-    if (!hasFeeder_ || GetTagLong(tag::ScanType) == scan_type::Flatbed) return false;
+    if (!hasFeeder_) return false;
     device_.Select(Source::Feeder);
     return device_.GetStatus().HasPaper();
 }

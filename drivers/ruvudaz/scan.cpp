@@ -16,7 +16,6 @@ enum SeparatorMode { EjectSheet = 2, EjectAndEnd = 4, BreakOff = 5 };
 }  // namespace
 
 bool RuvudazDriverC::DevPaperReady() {
-    if (IsFlatbed()) return false;
     HardwareStatus status;
     WithAttempts(3, [&] { device_.ReadStatus(status); });
     return !status.HopperEmpty;

@@ -20,7 +20,7 @@ namespace {
 std::string driverName;
 
 constexpr char sheets[] = "cheque, letter, photo";
-enum ScanTypes { Front = 3, Duplex = 4 };
+enum ScanTypes { Flatbed = 2, Front = 3, Duplex = 4 };
 
 struct Sample {
     std::map<std::string, std::string> scanner;
@@ -260,6 +260,18 @@ TEST_F(Stack, EndsThoughASideNeverDoes) {
     scanner->PlugIn();
     Refill(sheets);
     EXPECT_GE(Fetch(ways[0]).size(), 3u) << host->ErrorText(host->end);
+}
+
+// However many sheets wait in the feeder meanwhile.
+TEST_F(Stack, HasOnePageOfWhatLiesOnTheGlass) {
+    Start();
+    host->Set(tag::ScanType, Flatbed);
+    if (host->Get(tag::ScanType) != Flatbed) return;
+    for (const LONG ahead : {-1, 0}) {
+        Refill(sheets);
+        EXPECT_EQ(Fetch({.name = "", .ahead = ahead}).size(), 1u) << host->ErrorText(host->end);
+        EXPECT_EQ(scanner->SheetsLeft(), 3u);
+    }
 }
 
 // Scanners mirror what goes by under them, and that may be the page's side.

@@ -176,8 +176,9 @@ DevHooks& ScanThread::Hooks() {
     return driver_;
 }
 
-// The question is one for the scan thread: this one stands in for it.
+// The question is one for the scan thread: this one stands in for it. Flatbeds scan what lies there once.
 bool ScanThread::HasPaper() {
+    if (driver_.GetTagLong(tag::ScanType) == scan_type::Flatbed) return false;
     struct ScanCopy {
         explicit ScanCopy(SettingOwner& driver) : driver(driver) { driver.BeginScanCopy(); }
         ~ScanCopy() { driver.EndScanCopy(); }
