@@ -58,6 +58,7 @@ std::span<const Setting> FamilySettings() {
         {.name = "WindowCountFront", .readOnly = Never},
         {.name = "WindowCountBack", .readOnly = Never},
         {.name = "PageSize", .keys = {"Cropping"}, .choice = PageSizes, .readOnly = IsOn<"Cropping">, .companions = {1140}},
+        {.name = "EnableArea", .choice = One(1), .enabled = Not<IsOn<"Cropping">>},  // cropped pages are looked for everywhere
         {.name = "XResolution", .companions = {1139}},
         {.name = "PageOrientation", .help = 274, .companions = {1144}},
         {.name = "FeedOrientation", .enabled = KnowsOrientation, .help = 275, .companions = {1145}},
@@ -150,7 +151,7 @@ std::span<const Setting> FamilySettings() {
         {.name = "JpegCustomLength", .choice = One(128), .enabled = HasJpeg, .saved = true},
         {.name = "JPEG422", .keys = {"JpegQFactor"}, .choice = One(0)},
         {.name = "EnableQualityDownload", .choice = Any(), .enabled = CanLoadQuality},
-        {.name = "EnableColorComp", .choice = ColourCompression},
+        {.name = "EnableColorComp", .choice = ColourCompression, .enabled = OffersJpeg},
 
         // ---- Paper as it comes
         {.id = 1110, .name = "Cropping", .choice = List({0, 1}), .enabled = CanCrop, .afterStore = DeskewCropped},

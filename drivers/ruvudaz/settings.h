@@ -68,6 +68,7 @@ bool IsHostIdle(SDKTagBaseC& tag);  // the scanner itself makes black and white
 
 bool HasJpeg(SDKTagBaseC& tag);
 bool CanLoadQuality(SDKTagBaseC& tag);
+bool OffersJpeg(SDKTagBaseC& tag);  // for pages as they are set now
 SDKChoiceBaseC ColourCompression(SDKTagBaseC& tag);
 
 SDKChoiceBaseC Gammas(SDKTagBaseC& tag);

@@ -136,6 +136,9 @@ bool HasJpeg(SDKTagBaseC& tag) {
 bool CanLoadQuality(SDKTagBaseC& tag) {
     return HasJpeg(tag) && !IsOn<"JpegQFactor">(tag);
 }
+bool OffersJpeg(SDKTagBaseC& tag) {
+    return tag.Other("Compression").GetChoice().Offers(jpeg);
+}
 SDKChoiceBaseC ColourCompression(SDKTagBaseC& tag) {
     return One(HasJpeg(tag));
 }

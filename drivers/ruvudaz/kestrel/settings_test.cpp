@@ -199,12 +199,19 @@ TEST_F(Settings, CropOnTheLargestPage) {
 }
 
 TEST_F(Settings, CompressWithJpegWhatTheScannerCan) {
-    const auto offersJpeg = [&] { return Tag("Compression").GetChoice().Offers(6); };
-    EXPECT_FALSE(offersJpeg());
-    Set("Mode", 776);
-    EXPECT_TRUE(offersJpeg());
-    Set("Cropping", 1);
-    EXPECT_FALSE(offersJpeg());
+    enum { ScanArea = 1320, JpegQuality = 1322 };
+    const auto check = [&](TagLong mode, bool crops, bool offersJpeg) {
+        Set("Mode", mode);
+        Set("Cropping", crops);
+        EXPECT_EQ(Tag("Compression").GetChoice().Offers(6), offersJpeg);
+        Open([&](HWND dialog) {
+            EXPECT_EQ(IsWindowEnabled(Inner(dialog, JpegQuality)), offersJpeg);
+            EXPECT_EQ(IsWindowEnabled(Inner(dialog, ScanArea)), !crops);
+        });
+    };
+    check(257, false, false);
+    check(776, false, true);
+    check(776, true, false);
 }
 
 TEST_F(Settings, OfferToneCurvesByImageType) {
