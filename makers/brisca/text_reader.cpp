@@ -10,6 +10,8 @@
 #include "platform/system/module.h"
 #include "platform/system/paths.h"
 
+#include <leptonica/allheaders.h>  // last: it defines TRUE and FALSE
+
 namespace {
 
 std::string OwnFolder() {
@@ -20,6 +22,7 @@ struct Reader {
     Reader() {
         isReady = engine.Init(OwnFolder().c_str(), "eng", tesseract::OEM_LSTM_ONLY) == 0;
         engine.SetVariable("debug_file", "/dev/null");  // else it complains when the program ends
+        setMsgSeverity(L_SEVERITY_NONE);                // ... and about pages without letters
     }
     tesseract::TessBaseAPI engine;
     bool isReady = false;
