@@ -33,7 +33,7 @@ class ScanHost {
         if (driver.Send(message::StartScan) < 0) return 0;
         std::size_t size = 0;
         for (ResultWord read = 0;; size += static_cast<std::size_t>(read)) {
-            read = driver.Send(message::ReadData, std::min(page.size() - size, most), &page[size]);
+            read = driver.Send(message::ReadData, std::min(page.size() - size, most), page.data() + size);
             if (read <= 0) break;
         }
         driver.Send(message::EndDocument);
