@@ -18,15 +18,15 @@
 #include "sim/simulator.h"
 #include "sim/testing/photograph.h"
 
-struct Device {
+struct SimulatedDevice {
     std::string name;
     const char* product;
     const char* driver;
     std::map<std::string, std::string> settings{};  // sim/profiles/wendrel.h
 };
 
-inline const std::vector<Device>& Devices() {
-    static const std::vector<Device> devices = {
+inline const std::vector<SimulatedDevice>& Devices() {
+    static const std::vector<SimulatedDevice> devices = {
         {"MWF 3577", "MWF 3577", "lapwing"},
         {"MWF 3599", "MWF 3599", "kittiwake"},
         {"DT-L3146", "DT-L3146", "bittern"},
@@ -68,13 +68,13 @@ class Wendrel : public testing::Test, protected DialogUser {
     // All are known from the start and switched off, but those of Still Image: drivers would prefer them.
     static void SetUpTestSuite() {
         int place = 0;
-        for (const Device& device : Devices()) {
+        for (const SimulatedDevice& device : Devices()) {
             if (device.settings.contains("Connection")) continue;
             Add(device, "SCSI " + std::to_string(place / 7) + "-" + std::to_string(place % 7));
             ++place;
         }
     }
-    static void Add(const Device& device, const std::string& connection) {
+    static void Add(const SimulatedDevice& device, const std::string& connection) {
         auto settings = device.settings;
         settings["Profile"] = "wendrel";
         settings["Product"] = device.product;
@@ -92,7 +92,7 @@ class Wendrel : public testing::Test, protected DialogUser {
     }
 
     void Start(const std::string& name) {
-        const auto device = std::ranges::find(Devices(), name, &Device::name);
+        const auto device = std::ranges::find(Devices(), name, &SimulatedDevice::name);
         WritePrivateProfileString(device->driver, nullptr, nullptr, "setscan.ini");
         if (device->settings.contains("Connection")) Add(*device, device->settings.at("Connection"));
         scanner = std::static_pointer_cast<sim::WendrelScanner>(sim::FindScanner(name));
