@@ -64,7 +64,8 @@ std::vector<Place> GetPlaces() {
         const fs::path folder = UsersFolder(kind, name);
         add(folder.filename(), folder);  // who wants none has "$HOME/" there, without a name
     }
-    for (const fs::path& disk : MountedDisks()) add(disk.filename(), disk);
+    // Not looked at: a share whose server is gone would let the dialog wait.
+    for (const fs::path& disk : MountedDisks()) places.push_back({disk.filename(), disk});
     add("Computer", "/");
     return places;
 }
