@@ -98,9 +98,9 @@ class Messages {
 
     int Count() const { return static_cast<int>(texts_.size()); }
     std::string Sentence(Message sentence, const std::string& name, DWORD reason) const;  // as in Failure
-    std::string ReasonText(
-        const std::string& why) const;  // the system's own English, where there is a message for it
     std::string TextOf(const std::exception& error) const;  // its own text unless it is a Failure
+    // What the system says in English, in the user's language if there is a message for it.
+    std::string ReasonText(const std::string& why) const;
 
     // The block of the user's language, else the last one. A file with a single block may go on with the
     // messages behind it.
