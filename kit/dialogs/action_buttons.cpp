@@ -92,11 +92,9 @@ class SDKPushFuncC final : public ActionButton {
     using ActionButton::ActionButton;
 
   private:
-    using ButtonFunction = LRESULT(SDKDriverBaseC*, LPARAM window);
-
     void ParseText(const std::string& text) override {
         ReadItems(SplitControlText(text, 3), 2);
-        function_ = FindExport<ButtonFunction>(ThisModule(), action_.c_str());
+        function_ = FindExport<DialogCallback>(ThisModule(), action_.c_str());
     }
     HWND CreateInner() override { return MakeInner("BUTTON", BS_PUSHBUTTON, 0, BS_BITMAP); }
 
@@ -122,7 +120,7 @@ class SDKPushFuncC final : public ActionButton {
         Change(call, true);
     }
 
-    ButtonFunction* function_ = nullptr;
+    DialogCallback* function_ = nullptr;
     GdiObject picture_;
 };
 
