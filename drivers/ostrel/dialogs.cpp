@@ -41,6 +41,9 @@ void MakeBitonal(SDKDriverBaseC& driver, const Side& side) {
 void ShowSide(OstrelDriverC& driver, const Side& side) {
     const bool isColourFirst = !IsBitonalWindow(driver, side.first);
     const bool hasBoth = driver.GetTagLong(side.count) > 1;
+    // As it comes, whatever an application has asked for: a side gives one picture of each kind.
+    for (const char* kind : {"BitsPerSample", "SamplesPerPixel"})
+        if (hasBoth) SetOfWindow(driver, 2 * side.first, kind, GetOfWindow(driver, 2 * side.first, kind));
     driver.cameraWindows[side.colour] = isColourFirst ? side.first : 2 * side.first;
     driver.cameraWindows[side.bitonal] = isColourFirst ? 2 * side.first : side.first;
 

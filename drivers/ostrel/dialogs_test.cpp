@@ -90,6 +90,16 @@ TEST_F(OstrelDialogs, CamerasBecomePicturesInTheChosenOrder) {
     });
     EXPECT_EQ(Get(tag::WindowCountFront), 1);
     EXPECT_EQ(Get(tag::BitsPerSample, 1), 8);
+
+    host->Set(tag::WindowCountFront, 2);
+    for (const int window : {1, 2}) {  // the second one is grey then
+        host->Set(tag::Window, window);
+        host->SetKind(sim::ImageKind::Lineart);
+    }
+    EXPECT_EQ(Get(tag::SamplesPerPixel, 2), 1);
+    Open([](HWND dialog) { Click(dialog, IDOK); });
+    EXPECT_EQ(Get(tag::SamplesPerPixel, 2), 1);
+    EXPECT_EQ(Get(tag::BitsPerSample, 2), 8);
 }
 
 TEST_F(OstrelDialogs, WhatIsSetCountsForThePictureThatIsScanned) {
