@@ -14,6 +14,7 @@ struct PageImage {
 
     std::uint8_t* Row(int y) const { return data->Data().data() + static_cast<std::size_t>(y) * rowBytes; }
     PixelRows Rows() const { return {Row(0), rowBytes, width, lines, bits}; }
+    WritableRows AsWritable() const { return {Row(0), rowBytes, width, lines}; }
 
     int width = 0, lines = 0;
     int bits = 8;  // 1, 4, 8 or 24

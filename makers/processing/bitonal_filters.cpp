@@ -14,8 +14,7 @@ namespace {
 // ---- Pictures, in which 1 is black
 
 Picture MakePicture(const Pixels& pixels) {
-    Picture picture =
-        ToPicture({pixels.Row(0), pixels.RowBytes(), pixels.Width(), pixels.Rows(), 1}, pixels.DotsPerInch());
+    Picture picture = ToPicture(pixels.AsRows(), pixels.DotsPerInch());
     if (pixels.White()) pixInvert(picture.get(), picture.get());
     pixSetPadBits(picture.get(), 0);
     return picture;

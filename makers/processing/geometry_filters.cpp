@@ -15,11 +15,10 @@ Deskew::Deskew()
                {{"Lines of text", HorizontalSkew}, {"Upright edges", VerticalSkew}, {"Both", AnySkew}}}}) {}
 
 static Pixels Turned(const Pixels& page, double degrees, BYTE fill) {
-    const int width = page.Width(), rows = page.Rows(), bits = page.IsBitonal() ? 1 : page.IsColor() ? 24 : 8;
+    const int width = page.Width(), rows = page.Rows();
     Pixels turned(page, fill);
-    TurnUpright({page.Row(0), page.RowBytes(), width, rows, bits},
-                {(width - 1) / 2.0, (rows - 1) / 2.0, width, rows, degrees}, fill, turned.EditRow(0),
-                turned.RowBytes());
+    TurnUpright(page.AsRows(), {(width - 1) / 2.0, (rows - 1) / 2.0, width, rows, degrees}, fill,
+                turned.EditRow(0), turned.RowBytes());
     return turned;
 }
 

@@ -14,8 +14,6 @@ ChannelTones::ChannelTones(RuvudazDriverC& driver) {
 void ChannelTones::Process(WholePage page) {
     if (!page.IsRaw() || page.data.empty()) return Deliver(std::move(page));
     PageImage image = page.TakeImage();
-    if (image.bits == 24)
-        MapTones({image.Row(0), image.rowBytes, image.width, image.lines}, curves_[0], curves_[1],
-                 curves_[2]);
+    if (image.bits == 24) MapTones(image.AsWritable(), curves_[0], curves_[1], curves_[2]);
     Deliver(std::move(page), std::move(image));
 }

@@ -59,7 +59,7 @@ void StraightenPages::Process(WholePage page) {
 
 void StraightenPages::ApplyTone(PageImage& page, bool isBack) const {
     const ToneTable& light = isBack ? tones_->back() : tones_->front();
-    MapTones({page.Row(0), page.rowBytes, page.width, page.lines}, IsInk(page) ? ForInk(light) : light);
+    MapTones(page.AsWritable(), IsInk(page) ? ForInk(light) : light);
 }
 
 PageImage StraightenPages::Straighten(PageImage page) const {

@@ -35,7 +35,7 @@ void AdjustTones(PageInWork& page) {
         tones[static_cast<std::size_t>(level)] =
             static_cast<std::uint8_t>(std::clamp(static_cast<int>(std::lround(light)), 0, 255) ^ ink);
     }
-    MapTones({page.image.Row(0), page.image.rowBytes, page.image.width, page.image.lines}, tones);
+    MapTones(page.image.AsWritable(), tones);
 }
 
 bool IsBlank(const PageInWork& page) {
