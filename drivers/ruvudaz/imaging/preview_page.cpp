@@ -13,6 +13,7 @@
 #include "platform/system/machine.h"
 #include "platform/window/dialog.h"
 #include "platform/window/wait_cursor.h"
+#include "runtime/errors.h"
 
 // ---- What previews ask
 
@@ -154,12 +155,9 @@ int ShowRuntimeError(const ModuleRecord* module, ResultWord result) {
     if (result >= 0) return 0;
     const int number = ErrorNumber(result);
     if (isShown.exchange(true)) return number;
-    constexpr ResultWord adviceOffset = 0x800000;  // the text that says what to do stands 128 numbers on
-    char text[132] = "", advice[256] = "";
+    char text[maximumErrorText] = "";
     LW1_GetErrorText(0, module, result, text, sizeof(text));
-    if (module) LW1_GetErrorText(0, module, result - adviceOffset, advice, sizeof(advice));
-    const std::string more = *advice ? std::string("\n") + advice : "";
-    MessageBox(0, (text + more + " (" + std::to_string(number) + ")").c_str(),
+    MessageBox(0, (std::string(text) + " (" + std::to_string(number) + ")").c_str(),
                Localised("OSKA Error").c_str(), MB_OK);
     isShown = false;
     return number;

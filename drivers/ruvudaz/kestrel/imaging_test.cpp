@@ -556,7 +556,8 @@ TEST_F(HostPages, ThePreviewFollowsTheSettings) {
     EXPECT_EQ(scanner->SheetsLeft(), 1u);
     EXPECT_THAT(Scan("letter"), SizeIs(1));  // the application gets its pages as before
 
-    scanner->TakePaperOut();
+    scanner->PutPaper("photo");
+    scanner->FailPage(1, sim::Trouble::Jam);
     user.onDialog([&](HWND settings) {
         ClickControl(inner(settings, setUp));
         ClickControl(GetDlgItem(settings, IDCANCEL));
@@ -569,7 +570,7 @@ TEST_F(HostPages, ThePreviewFollowsTheSettings) {
     ASSERT_THAT(user.messages(), SizeIs(2));
     EXPECT_THAT(user.messages()[0].text, testing::StartsWith("Put the sheet back"));
     EXPECT_EQ(user.messages()[1].caption, "OSKA Error");
-    EXPECT_THAT(user.messages()[1].text, testing::EndsWith("(-4401)"));
+    EXPECT_EQ(user.messages()[1].text, host->ErrorText(error::PaperJam) + " (-4426)");
 }
 
 }  // namespace
