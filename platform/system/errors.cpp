@@ -88,7 +88,13 @@ constexpr ErrorRow errorRows[] = {
     {0x80004001, 0, "Not implemented."},
     {0x80004002, 0, "The interface is not supported."},
     {0x80004005, 0, "Unspecified error."},
+    {0x80020003, 0, "The object has no such member."},
+    {0x80020005, 0, "The value is of another type."},
+    {0x80020006, 0, "The name is unknown."},
+    {0x8002000A, 0, "The value is out of range."},
+    {0x8002000E, 0, "The number of parameters is wrong."},
     {0x80040154, 0, "The class is not registered."},
+    {0x800401F0, 0, "The thread is in no apartment."},
 };
 
 }  // namespace

@@ -178,8 +178,9 @@ bool ScriptedTurn::cancelUnanswerable() {
     if (acted_ || Display::Get()) return false;
     if (MessageQueue::Current().untilNextTimer() != INFINITE && !longest_.Passed()) return false;
     acted_ = true;
-    std::fprintf(stderr, "%sNobody can answer the dialog \"%s\" without a display; it is cancelled.\n",
-                 SentencesIn(dialog_).c_str(), WindowText(dialog_).c_str());
+    if (!NobodyThere::Holds())  // else the caller tells what came of it
+        std::fprintf(stderr, "%sNobody can answer the dialog \"%s\" without a display; it is cancelled.\n",
+                     SentencesIn(dialog_).c_str(), WindowText(dialog_).c_str());
     PostMessage(dialog_, WM_COMMAND, IDCANCEL, 0);
     return true;
 }

@@ -31,8 +31,7 @@ struct Shortcut {
     std::string folder, name, program, arguments, workingFolder, description;
 };
 
-// For the desktop's own menus. The program may be one of the console, and it needs to know a root folder that
-// isn't the usual one.
+// For the desktop's own menus. The program needs to know a root folder that isn't the usual one.
 std::string ShortcutText(const Shortcut& shortcut, bool isSetup) {
     const auto quoted = [](const std::string& word) {
         std::string text = "\"";
@@ -49,8 +48,7 @@ std::string ShortcutText(const Shortcut& shortcut, bool isSetup) {
     if (!shortcut.arguments.empty()) command += ' ' + shortcut.arguments;
     std::string text = "[Desktop Entry]\nType=Application\nIcon=scanner\nName=" + OneLine(shortcut.name) +
                        "\nExec=" + OneLine(command);
-    // Setup has windows, and no place in the menus of those who can't start it.
-    text += isSetup ? "\nTryExec=" + program : "\nTerminal=true";
+    if (isSetup) text += "\nTryExec=" + program;  // no place in the menus of those who can't start it
     if (!shortcut.workingFolder.empty()) text += "\nPath=" + LinuxPath(shortcut.workingFolder);
     if (!shortcut.description.empty()) text += "\nComment=" + OneLine(shortcut.description);
     return text + "\n";
