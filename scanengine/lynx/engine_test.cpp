@@ -666,7 +666,7 @@ TEST_F(Engine, KeepsItsSettingsInNamedFiles) {
 
     EXPECT_EQ(engine.GetProperty(BStr("SILENT"), nullptr), E_POINTER);
     EXPECT_EQ(FailureOf(engine.SetProperty(BStr("PAPERSOURCE"), Variant(std::vector<Variant>{}))),
-              "COM error.");
+              "The value is of another type.");
     EXPECT_EQ(FailureOf(engine.GetProperty(BStr("ABC"), names.Out())),
               "There is no property with the name \"ABC\".");
     EXPECT_EQ(FailureOf(engine.SetProperty(BStr("ABC"), Variant(true))), "Cannot insert \"ABC\" property.");
