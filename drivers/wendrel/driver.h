@@ -144,6 +144,10 @@ class WendrelDriverC : public SDKDriverBaseC {
     void AddStages(PageStages& stages) override;  // control_sheets.cpp
     bool HasDemoFeeder() const override { return tables_.hasDemoFeeder; }
     bool IsMirrored() override { return IsOn("MirrorImage"); }
+    // The sheet that waits in the feeder is measured before its scan; none may go before it is.
+    bool ScansAhead() override {
+        return (IsHandFed() || !IsOn("DetectPageSize")) && SDKDriverBaseC::ScansAhead();
+    }
     void DevStartBatch() override;
     bool DevPaperReady() override;
     void DevStartWindow() override;  // scan.cpp

@@ -96,7 +96,7 @@ void WendrelDriverC::ReadAdjustment() {
 
 bool WendrelDriverC::DevPaperReady() {
     if (IsHandFed() || device_.IsNoDevice()) return true;
-    if (GetTagLong(tag::ScanAhead) != 1) WaitWhileBusy();
+    if (!ScansAhead()) WaitWhileBusy();
     return device_.HasDocument();
 }
 

@@ -273,6 +273,13 @@ TEST_F(WendrelScan, TheScannerMeasuresThePaper) {
         EXPECT_NEAR(pages[0].tags.at(tag::ImageWidth), sheet.width / 6, 16);
         EXPECT_NEAR(pages[0].tags.at(tag::ImageLength), sheet.length / 6, 2);
         EXPECT_EQ(host->Get(tag::ImageWidth), width) << "the user's own size";
+
+        host->Set(tag::ScanAhead, 1);
+        PutPaper("cheque, " + std::string(paper) + ", cheque");
+        std::vector<LONG> lengths;
+        for (const DeliveredPage& page : host->ScanAll()) lengths.push_back(page.tags.at(tag::ImageLength));
+        ASSERT_THAT(lengths, SizeIs(3)) << host->ErrorText(host->end);
+        EXPECT_NEAR(lengths[1], sheet.length / 6, 2) << "longer than the sheet before";
         TearDown();
     }
 }

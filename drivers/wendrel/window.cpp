@@ -105,7 +105,7 @@ void WendrelDriverC::FillWindow(SetWindowData& window, int side) {
 
 // How many sheets the scanner feeds by itself: 0 one, 255 all.
 int WendrelDriverC::GetSheetsAhead() {
-    if (GetTagLong(tag::ScanAhead) != 1 || MeasuresEachSheet() || FindsControlSheets()) return 0;
+    if (!ScansAhead() || MeasuresEachSheet() || FindsControlSheets()) return 0;
     const auto pages = static_cast<int>(GetTagLong(tag::ScanAheadMaxPages));
     if (pages != 0 && DetectsControlSheets()) return 0;  // they change how many sheets make so many pages
     if (run_.sheetsOwed > 0) return run_.sheetsOwed;
