@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "platform/controls/controls.h"
+#include "platform/scsi/scsi_unit.h"
 #include "platform/system/ini.h"
 #include "platform/system/module.h"
 #include "platform/system/registry.h"
@@ -71,6 +72,7 @@ std::vector<std::string> ModelsOf(const std::string& driver) {
 // The connected ones first.
 std::vector<Scanner> InstalledScanners() {
     const WaitCursor wait;
+    const ScannerSearch search;
     std::vector<Scanner> scanners;
     for (const std::string& folder : ModuleFolders()) {
         std::error_code ignored;

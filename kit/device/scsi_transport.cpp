@@ -57,7 +57,6 @@ SDKScsiC::~SDKScsiC() {
 void SDKScsiC::Open(int options) {
     Close();
     listsUnits_ = options & EnumerateUnits;
-    toldTimeout_ = 0;
     SetTimeout(5000);
     senseLength_ = 14;
 
@@ -105,7 +104,6 @@ void SDKScsiC::SetConnection(const std::string& text) {
     address_ = address.value_or(ScannerAddress{});
     if (!address) throw error::NothingThere;
     inquiry_.clear();
-    toldTimeout_ = 0;
     maxTransfer_ = 0xFFFFFFFF;
     if (library_) InquireAdapter();
 }
@@ -158,6 +156,7 @@ bool SDKScsiC::NextConnection(std::string& text, std::string& description) {
     while (!candidates_.empty()) {
         address_ = candidates_.back();
         candidates_.pop_back();
+        if (!TellTimeout()) continue;
         // An answer that comes with an error is one too.
         if (!Probe(36) && std::ranges::count(inquiry_, 0xFF) == 36) continue;
 
@@ -333,15 +332,14 @@ std::size_t SDKScsiC::TakeData(std::span<std::uint8_t> data) {
     return missing;
 }
 
-void SDKScsiC::TellTimeout() {
-    if (timeout_ == toldTimeout_) return;
-    toldTimeout_ = timeout_;
+// Each time: the scanner's other drivers tell theirs. False: nobody is there.
+bool SDKScsiC::TellTimeout() {
     AspiTimeouts timeouts;
     timeouts.adapter = static_cast<BYTE>(address_.adapter);
     timeouts.target = static_cast<BYTE>(address_.target);
     timeouts.unit = static_cast<BYTE>(address_.unit);
     timeouts.seconds = static_cast<DWORD>((timeout_ + 999) / 1000);
-    library_->send(&timeouts);
+    return library_->send(&timeouts) != aspi::NoDevice;
 }
 
 // False when the command hung and was given up; the request is gone then.

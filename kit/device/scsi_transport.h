@@ -120,7 +120,7 @@ class SDKScsiC : public SDKDevC {
     struct Library;
 
     void InquireAdapter();
-    void TellTimeout();
+    bool TellTimeout();
     void FillRequest(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Direction direction,
                      std::shared_ptr<void> owner);
     bool Run();
@@ -136,7 +136,6 @@ class SDKScsiC : public SDKDevC {
     ScannerAddress address_;
     ScannerAddress savedAddress_;
     std::size_t maxTransfer_ = 0xFFFFFFFF;
-    int toldTimeout_ = 0;
     int senseLength_ = 14;
     std::vector<std::uint8_t> inquiry_;
     mutable std::recursive_timed_mutex commandLock_;

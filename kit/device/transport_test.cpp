@@ -410,6 +410,22 @@ TEST(HungCommands, AreWaitedForOrGivenUp) {
     }
 }
 
+TEST(HungCommands, EndAtTheirTimeoutWhileScannersAreListed) {
+    All().scsi->StopAnswering();
+    SDKScsiC device;
+    device.Open(0);
+    device.SetTimeout(1000);
+    ModalScript user;
+    user.onMessage([](const ShownMessage& message) {
+        ADD_FAILURE() << message.caption;
+        return IDCANCEL;
+    });
+    std::string text, description;
+    device.BeginConnections();
+    EXPECT_FALSE(device.NextConnection(text, description));
+    All().scsi->PlugIn();
+}
+
 TEST(Commands, OfSeveralThreadsTakeTurns) {
     TestDevice device("SCSI 3");
     const auto work = [&](std::uint8_t mark) {

@@ -172,6 +172,28 @@ TEST(Aspi, EndsCommandsThatTakeTooLong) {
     EXPECT_EQ(late.adapterStatus, aspi::CommandTimeout);
 }
 
+TEST(ScannerSearches, AskEachScannerOnceAndNotForLong) {
+    sim::Scanner& scanner = ScsiScanner();
+    const auto askTwice = [&] {
+        const ScannerSearch search;
+        const int before = scanner.CountOf(inquiry[0]);
+        std::string products;
+        for (int i = 0; i < 2; ++i) {
+            InquiryRequest request(2);
+            SendASPI32Command(&request);
+            request.WaitForEnd();
+            products += request.Product();
+        }
+        EXPECT_EQ(scanner.CountOf(inquiry[0]), before + 1);
+        return products;
+    };
+    EXPECT_EQ(askTwice(), "BENCHBENCH");
+    scanner.StopAnswering();
+    EXPECT_EQ(askTwice(), std::string(10, '\0'));
+    scanner.PlugIn();
+    EXPECT_EQ(askTwice(), "BENCHBENCH");
+}
+
 TEST(StillImage, NamesTheScannerThatStartedTheProgram) {
     ComPtr<IStillImage> service;
     ASSERT_EQ(StiCreateInstanceW(0, sti::version, service.Out(), nullptr), S_OK);

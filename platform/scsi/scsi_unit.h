@@ -12,6 +12,7 @@
 #include <optional>
 #include <span>
 #include <stop_token>
+#include <vector>
 
 enum class ScsiTransfer { None, FromScanner, ToScanner };
 
@@ -41,10 +42,7 @@ class ScsiUnit {
   public:
     virtual ~ScsiUnit() = default;
 
-    ScsiResult Execute(const ScsiCommand& command) {
-        const std::lock_guard lock(busy_);
-        return Run(command);
-    }
+    ScsiResult Execute(const ScsiCommand& command);
 
     // The bytes that it can move with one command, as far as its adapter tells.
     virtual std::size_t MostAtOnce() { return SIZE_MAX; }
@@ -67,5 +65,23 @@ class ScsiUnit {
     virtual ScsiResult Run(const ScsiCommand& command) = 0;
 
   private:
-    std::mutex busy_;  // a scanner takes one command at a time
+    struct Answer {
+        std::vector<std::uint8_t> command{}, data{};
+        ScsiResult result{};
+    };
+    ScsiResult AnswerSearch(const ScsiCommand& inquiry);
+
+    std::mutex busy_;              // a scanner takes one command at a time
+    unsigned search_ = 0;          // the latest one that has asked
+    std::vector<Answer> answers_;  // to that
+};
+
+// For who asks many drivers what they find. While it lives, a scanner hears each question who it is only once, and not again
+// when it doesn't answer soon: it may be busy with another program's pages, or hang.
+class ScannerSearch {
+  public:
+    ScannerSearch();
+    ~ScannerSearch();
+    ScannerSearch(const ScannerSearch&) = delete;
+    ScannerSearch& operator=(const ScannerSearch&) = delete;
 };
