@@ -165,8 +165,11 @@ TEST_F(UsbScanner, IsFoundAgainWhileAProgramHasIt) {
     ListScanners();
     EXPECT_FALSE(found.device->IsThere());
     scanner->PlugIn();  // as another device
-    ListScanners();
     EXPECT_EQ(Product(), "s95 Scanner");
+    EXPECT_TRUE(ListScanners().back().device->Hold()) << "others find it, too";
+    scanner->Unplug();
+    scanner->PlugIn();
+    EXPECT_EQ(Product(), "s95 Scanner") << "nobody has noticed";
 }
 
 TEST_F(UsbScanner, IsForOneProgramAtATime) {

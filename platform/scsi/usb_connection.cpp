@@ -1,6 +1,8 @@
 #include "platform/scsi/usb_connection.h"
 
 #include <libusb.h>
+#include <linux/usbdevice_fs.h>
+#include <sys/ioctl.h>
 
 #include <algorithm>
 #include <cerrno>
@@ -58,6 +60,11 @@ UsbConnection::UsbConnection(const std::string& deviceFile, const UsbPipes& pipe
 
 UsbConnection::~UsbConnection() {
     libusb_release_interface(device_.get(), pipes_.interface);
+}
+
+bool UsbConnection::IsThere() const {
+    usbdevfs_connectinfo place;
+    return ioctl(file_, USBDEVFS_CONNECTINFO, &place) == 0 || errno != ENODEV;
 }
 
 // Whoever gives up waits until the kernel has let go of the buffer.

@@ -36,6 +36,8 @@ class UsbConnection {
     UsbConnection(const UsbConnection&) = delete;
     UsbConnection& operator=(const UsbConnection&) = delete;
 
+    bool IsThere() const;  // false once the device was unplugged, also when it is back
+
     void Write(std::span<const std::uint8_t> data, const Patience& patience);
     // As many bytes as come in one go: a short packet ends it.
     std::size_t Read(std::span<std::uint8_t> data, const Patience& patience);

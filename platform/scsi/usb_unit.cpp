@@ -5,6 +5,7 @@
 
 #include "platform/scsi/aspi.h"
 #include "platform/scsi/usb_connection.h"
+#include "platform/system/lasting.h"
 #include "platform/system/text.h"
 
 namespace {
@@ -33,6 +34,7 @@ class UsbUnit final : public ScsiUnit, public std::enable_shared_from_this<UsbUn
         return Attempt([](UsbConnection&) { return true; }) ? use : nullptr;
     }
     bool IsThere() override { return !FindFile().empty(); }
+    bool IsAt(const UsbDevice& place) const { return place.port == device_.port && IsSame(place); }
 
     std::optional<std::size_t> ReadRaw(std::span<std::uint8_t> data, const Patience& patience) override {
         return Attempt([&](UsbConnection& connection) { return connection.Read(data, patience); });
@@ -141,7 +143,8 @@ class UsbUnit final : public ScsiUnit, public std::enable_shared_from_this<UsbUn
     }
     std::shared_ptr<UsbConnection> Connect() {
         const std::lock_guard lock(lock_);
-        if (!connection_) connection_ = std::make_shared<UsbConnection>(FindFile(), pipes_);
+        if (!connection_ || !connection_->IsThere())
+            connection_ = std::make_shared<UsbConnection>(FindFile(), pipes_);
         return connection_;
     }
     void Forget() {
@@ -149,16 +152,17 @@ class UsbUnit final : public ScsiUnit, public std::enable_shared_from_this<UsbUn
         connection_.reset();
     }
 
+    bool IsSame(const UsbDevice& device) const {
+        return device.vendor == device_.vendor && device.product == device_.product &&
+               device.name == device_.name && device.serialNumber == device_.serialNumber;
+    }
+
     // One that was unplugged is back as another device, maybe elsewhere.
     std::string FindFile() const {
         const std::vector<UsbDevice> devices = ListUsbDevices();
-        const auto isIt = [&](const UsbDevice& device) {
-            const bool isHere = device.port == device_.port;
-            return device.vendor == device_.vendor && device.product == device_.product &&
-                   device.name == device_.name && device.serialNumber == device_.serialNumber &&
-                   (isHere || !device_.serialNumber.empty());
-        };
-        const auto found = std::ranges::find_if(devices, isIt);
+        auto found = std::ranges::find_if(devices, [this](const UsbDevice& device) { return IsAt(device); });
+        if (found == devices.end() && !device_.serialNumber.empty())
+            found = std::ranges::find_if(devices, [this](const UsbDevice& device) { return IsSame(device); });
         return found == devices.end() ? "" : found->file;
     }
 
@@ -170,6 +174,17 @@ class UsbUnit final : public ScsiUnit, public std::enable_shared_from_this<UsbUn
     std::shared_ptr<UsbConnection> connection_;
     std::weak_ptr<UsbConnection> inStep_;  // its last command has come to its end
 };
+
+// Who has one keeps it while it is unplugged, and shares it with those who find the scanner when it is back.
+std::shared_ptr<UsbUnit> UnitOf(const UsbDevice& device, bool speaksScsi) {
+    static Lasting<std::vector<std::weak_ptr<UsbUnit>>> units;
+    std::erase_if(*units, [](const auto& unit) { return unit.expired(); });
+    for (const auto& known : *units)
+        if (const auto unit = known.lock(); unit && unit->IsAt(device)) return unit;
+    const auto unit = std::make_shared<UsbUnit>(device, speaksScsi);
+    units->push_back(unit);
+    return unit;
+}
 
 }  // namespace
 
@@ -183,7 +198,7 @@ std::vector<AttachedScanner> FindUsbScanners() {
         const bool isKnown = known != std::end(knownScanners);
         found.push_back({.name = name,
                          .bus = isKnown ? ScannerBus::StillImage : ScannerBus::Usb,
-                         .device = std::make_shared<UsbUnit>(device, isKnown && known->speaksScsi),
+                         .device = UnitOf(device, isKnown && known->speaksScsi),
                          .highSpeed = device.isFast,
                          .file = device.file,
                          .usb = std::move(device)});
