@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "kit/module/catch_error.h"
+#include "platform/scsi/closed_files.h"
 #include "platform/system/sync.h"
 #include "platform/system/text.h"
 #include "platform/system/time.h"
@@ -85,7 +86,8 @@ void SDKSTIPassthroughC::OpenStillImage(const std::string& name, bool local) {
     noDevice_ = false;
     for (const StiScanner& scanner : Io().Scanners()) {
         if (scanner.local != local || !EqualNoCase(NameOf(scanner), name) || !Offers(scanner)) continue;
-        if (!Io().Open(scanner, timeout_)) throw error::NoDevice;
+        if (!Io().Open(scanner, timeout_))
+            throw CommandThatOpensScanner().empty() ? error::NoDevice : error::ScannerClosed;
         return;
     }
     throw error::NothingThere;
