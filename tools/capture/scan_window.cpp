@@ -56,7 +56,7 @@ void ScanWindow::OnCommand(int control, int notice) {
         case CHOOSE_SCANNER: return SetUp(ChooseScanner);
         case SCANNER_SETTINGS: return SetUp(ScannerSettings);
         case OTHER_FOLDER: return ChooseFolder();
-        case OPEN_FOLDER: ShellExecute(dialog_, "open", folder_.c_str(), nullptr, nullptr, 0); return;
+        case OPEN_FOLDER: return Open(folder_);
         case SHOW_PAGE: return OpenPage();
         case PAGE_LIST:
             if (notice == LBN_DBLCLK) OpenPage();
@@ -162,7 +162,13 @@ void ScanWindow::ChooseFolder() {
 void ScanWindow::OpenPage() {
     const LRESULT line = SendMessage(GetDlgItem(dialog_, PAGE_LIST), LB_GETCURSEL, 0, 0);
     if (line < 0 || line >= static_cast<LRESULT>(pages_.size())) return;
-    ShellExecute(dialog_, "open", pages_[static_cast<std::size_t>(line)].c_str(), nullptr, nullptr, 0);
+    Open(pages_[static_cast<std::size_t>(line)]);
+}
+
+void ScanWindow::Open(const fs::path& target) {
+    constexpr INT_PTR lastError = 32;
+    if (ShellExecute(dialog_, "open", target.c_str(), nullptr, nullptr, 0) <= lastError)
+        Say(Text(TEXT_NOT_OPENED, {target.string()}));
 }
 
 void ScanWindow::ShowFolder() {

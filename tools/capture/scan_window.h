@@ -27,6 +27,7 @@ class ScanWindow {
     void OnEnd();
     void ChooseFolder();
     void OpenPage();
+    void Open(const std::filesystem::path& target);
     void Close();
 
     void ShowFolder();
