@@ -44,7 +44,6 @@ inline constexpr int BelowThePage = -4851;
 inline constexpr int DuplexNotReady = -4906;
 inline constexpr int DitherMissing = -4908;
 inline constexpr int ImprinterFailed = -4911;
-inline constexpr int WrongTableFile = -4913;
 inline constexpr int TopNotZero = -4915;
 inline constexpr int ImprintImpossible = -4916;
 inline constexpr int LampNotReady = -4919;

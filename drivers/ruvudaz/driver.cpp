@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "drivers/ruvudaz/settings_tone.h"
 #include "kit/settings/standard_settings.h"
 
 RuvudazDriverC::RuvudazDriverC(const FamilyTables& tables) : tables_(tables), device_(tables.device) {
@@ -95,22 +96,12 @@ Extent<int> RuvudazDriverC::GetAxisLimits(Axis axis) {
     return limits;
 }
 
-// ---- Tables from files. A user who changes his mind has done nothing wrong
-
-template <typename Work>
-static int UnlessCancelled(Work load) {
-    try {
-        return load();
-    } catch (int code) {
-        if (code != error::Cancelled) throw;
-        return 0;
-    }
-}
+// ---- Tables from files
 
 int RuvudazDriverC::LoadGammaFile(SDKTagBaseC* data, SDKTagBaseC* length, HWND owner) {
-    return UnlessCancelled([&] { return SDKDriverBaseC::LoadGammaFile(data, length, owner); });
+    return LoadTable([&] { return SDKDriverBaseC::LoadGammaFile(data, length, owner); });
 }
 
 int RuvudazDriverC::LoadDitherFile(SDKTagBaseC* data, SDKTagBaseC* length, SDKTagBaseC* width, HWND owner) {
-    return UnlessCancelled([&] { return SDKDriverBaseC::LoadDitherFile(data, length, width, owner); });
+    return LoadTable([&] { return SDKDriverBaseC::LoadDitherFile(data, length, width, owner); });
 }

@@ -3,11 +3,24 @@
 
 #include "drivers/ruvudaz/tone_curve.h"
 #include "kit/settings/setting_owner.h"
+#include "runtime/protocol.h"
 
 class SDKDriverBaseC;
 
 namespace error {
 inline constexpr int GammaMissing = -4909;
+inline constexpr int WrongTableFile = -4913;
+}  // namespace error
+
+// Tables from files. A user who changes his mind has done nothing wrong.
+template <typename Work>
+int LoadTable(Work load) {
+    try {
+        return load();
+    } catch (int code) {
+        if (code == error::Cancelled) return 0;
+        throw code == error::NothingThere ? error::WrongTableFile : code;
+    }
 }
 
 ToneTable CustomTone(SettingOwner& driver);  // the curve that the settings make

@@ -371,6 +371,10 @@ TEST_F(Kestrel, TakesJpegTablesFromAFileThatFits) {
         download(damaged);
     ASSERT_THAT(user.messages(), SizeIs(4));
     EXPECT_THAT(user.messages().front().text, HasSubstr("Invalid file format"));
+    constexpr int toneTable = 1387;
+    user.chooseFile(WindowsFolder() + "\\table.qtb");
+    const ResultWord refused = host->driver.Send(message::LoadGamma, toneTable);
+    EXPECT_THAT(host->ErrorText(refused), HasSubstr("Invalid file format"));
 }
 
 }  // namespace

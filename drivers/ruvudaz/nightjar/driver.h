@@ -30,6 +30,7 @@ class NightjarDriverC final : public SDKDriverBaseC {
     SDKDevC& Device() override { return device_; }
     void OnStart() override;
     Extent<SDKRatC> GetAreaMaximum(Axis axis) override;
+    int LoadGammaFile(SDKTagBaseC* data, SDKTagBaseC* length, HWND owner) override;  // tone.cpp
 
     // Scans (scan.cpp). Without a scanner the kit's sheets come, behind a lamp that warms up as well
     bool HasDemoFeeder() const override { return false; }

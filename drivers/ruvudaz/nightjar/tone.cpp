@@ -19,3 +19,7 @@ void NightjarDriverC::SendToneTables() {
         device_.SendCmdWrite(engine::SendCDB(engine::Send::ToneTable, table.size(), colour), table);
     }
 }
+
+int NightjarDriverC::LoadGammaFile(SDKTagBaseC* data, SDKTagBaseC* length, HWND owner) {
+    return LoadTable([&] { return SDKDriverBaseC::LoadGammaFile(data, length, owner); });
+}
