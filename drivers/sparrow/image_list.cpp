@@ -76,6 +76,12 @@ std::size_t ImageList::IndexAfter(const std::string& name) const {
     return static_cast<std::size_t>(std::ranges::upper_bound(names_, name, InFolderOrder) - names_.begin());
 }
 
+bool CanBePage(const std::string& file) {
+    constexpr const char* notes[] = {".txt", ".md", ".csv", ".xml", ".json", ".htm", ".html", ".log", ".ini"};
+    const std::string ending = file.substr(std::min(file.rfind('.'), file.size()));
+    return std::ranges::none_of(notes, [&](const char* note) { return EqualNoCase(ending, note); });
+}
+
 bool CanBeListed(const std::string& folder) {
     return !folder.empty() && Search(EverythingIn(folder)).Succeeded();
 }

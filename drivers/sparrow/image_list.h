@@ -22,3 +22,4 @@ class ImageList {
 // a file stands for its folder.
 ImageList ListFolder(std::string folder, bool withSubfolders);
 bool CanBeListed(const std::string& folder);
+bool CanBePage(const std::string& file);  // by its ending: somebody may miss it among the pages

@@ -74,7 +74,7 @@ void PageSequence::ReadAhead(const SDKHandleBlock& pipe) {
 }
 
 // A strict list ends at the first file that can't be read. Otherwise such files are left out, and the end of
-// the list is an error that names them.
+// the list is an error that names them, unless they are only notes beside the images.
 int PageSequence::OpenFileFromList(const SDKHandleBlock& pipe, const ImageList& list, bool strict) {
     const bool loops = GetLong(pipe, sparrow::Loop) == 1;
     if (strict || nextIndex_ == 0) unreadFiles_.clear();
@@ -95,8 +95,9 @@ int PageSequence::OpenFileFromList(const SDKHandleBlock& pipe, const ImageList& 
     }
     restartPending_ = true;
     nextIndex_ = 0;
-    formatKnown_ = false;
-    return unreadFiles_.empty() ? NoPageNow : sparrow::ImageFileError;
+    const bool hadImages = std::exchange(formatKnown_, false);
+    const bool isComplete = hadImages ? std::ranges::none_of(unreadFiles_, CanBePage) : unreadFiles_.empty();
+    return isComplete ? NoPageNow : sparrow::ImageFileError;
 }
 
 // Black-and-white pages may differ in what 0 stands for.

@@ -134,6 +134,7 @@ TEST_F(Sparrow, DeliversAFolderInOrder) {
     WriteImages(folder + "\\b.tif", {{120}, {130}});
     WriteImages(folder + "\\a.tif", {{110}});
     WriteImages(folder + "\\sub\\c.tif", {{140}});
+    WriteWholeFile(folder + "\\notes.txt", "Nobody misses them among the pages.");
     UseFolder();
     EXPECT_THAT(ScanAll(), ElementsAre(110, 120, 130));
     EXPECT_THAT(ScanAll(), ElementsAre(110, 120, 130));  // the next batch begins anew
@@ -248,8 +249,7 @@ TEST_F(Sparrow, NamesFilesThatCannotBeRead) {
     ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
     UseFolder();
     EXPECT_THAT(ScanAll(), ElementsAre(1001, 1000, 1002, -4727));
-    EXPECT_EQ(ErrorTextOf(-4727),
-              "Damaged, or neither TIFF nor JPEG: 1 spoiled.tif, 2 cut.tif, 3 letter.txt");
+    EXPECT_EQ(ErrorTextOf(-4727), "Can't be read as TIFF or JPEG: 1 spoiled.tif, 2 cut.tif, 3 letter.txt");
 
     WriteImages("C:\\Spoiled\\1.tif", {first});
     damage("C:\\Spoiled\\1.tif", spoil);
@@ -270,7 +270,7 @@ TEST_F(Sparrow, NamesFilesThatCannotBeRead) {
     host.Set(sparrow::Restart, 1);
     host.Set(tag::ScanAhead, 1);  // other settings look at the file first
     EXPECT_THAT(ScanAll(), ElementsAre(-4727));
-    EXPECT_EQ(ErrorTextOf(-4727), "Damaged, or neither TIFF nor JPEG: missing.tif");
+    EXPECT_EQ(ErrorTextOf(-4727), "Can't be read as TIFF or JPEG: missing.tif");
     EXPECT_THAT(ScanAll(), ElementsAre(1002));
     host.Set(sparrow::ImageSource, sparrow::FromFolder);
     host.Set(sparrow::ImageFolder, "");
@@ -311,7 +311,7 @@ TEST_F(Sparrow, TakesListFilesAndKeepsTheListInSettings) {
 
     WriteWholeFile(folder + "\\list.txt", "missing.tif\r\n2.tif\r\n");
     EXPECT_THAT(ScanAll(2), ElementsAre(100, -4727));
-    EXPECT_EQ(ErrorTextOf(-4727), "Damaged, or neither TIFF nor JPEG: missing.tif");
+    EXPECT_EQ(ErrorTextOf(-4727), "Can't be read as TIFF or JPEG: missing.tif");
     EXPECT_THAT(ScanAll(), ElementsAre(200));
     WriteWholeFile(folder + "\\list.txt", "Dear Mrs Lindqvist,\r\n");
     EXPECT_THAT(ScanAll(), ElementsAre(100, -4726));

@@ -136,11 +136,11 @@ TEST(Capture, ScansTheImagesOfAFolder) {
     Type("capture --folder '" + images.string() + "' --single");
     create_directory(images / "older");
     copy(images / "page-001.tif", images / "older");
-    std::ofstream(images / "letter.txt") << "Dear Anna,";
+    std::ofstream(images / "letter.png") << "Dear Anna,";
 
     ASSERT_EQ(Type("sample_scanner '" + images.string() + "'").exitCode, 0);
     const Outcome outcome = Type("capture --folder " + (root / "copies").string());
-    EXPECT_THAT(outcome.text, HasSubstr("\nDamaged, or neither TIFF nor JPEG: letter.txt\n"));
+    EXPECT_THAT(outcome.text, HasSubstr("\nCan't be read as TIFF or JPEG: letter.png\n"));
     EXPECT_THAT(outcome.text, HasSubstr("2 pages scanned"));
     EXPECT_EQ(outcome.exitCode, 1);
 }
