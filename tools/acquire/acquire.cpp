@@ -137,8 +137,10 @@ int main(int count, char** arguments) {
         std::fprintf(stderr, "%s \"acquire --help\" lists what there is.\n", error.what());
         return wrongUse;
     } catch (const std::exception& error) {
-        std::fprintf(stderr, "%s\n", error.what());
-        if (const std::string command = CommandThatOpensScanner(); !command.empty())
+        const std::string command = CommandThatOpensScanner();
+        const bool isReached = !dynamic_cast<const NoScanner*>(&error);
+        if (isReached || command.empty()) std::fprintf(stderr, "%s\n", error.what());
+        if (!command.empty())
             std::fprintf(stderr, "The scanner is closed to you. This command opens it:\n%s\n",
                          command.c_str());
         return failed;

@@ -65,7 +65,7 @@ Address FindScanner() {
     for (WORD adapter = 0; adapter < adapters; ++adapter)
         for (WORD target = 0; target < targets; ++target)
             if (IsKorvel({adapter, target})) return {adapter, target};
-    throw std::runtime_error("There is no Korvel 7.");
+    throw NoScanner("There is no Korvel 7.");
 }
 
 void SetUp(const ScanWish& wish) {

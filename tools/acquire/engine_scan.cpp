@@ -42,7 +42,7 @@ class Session {
         : engine_(FileOf(wish.engine).c_str()), dotsPerInch_(wish.dotsPerInch) {
         if (!engine_) throw std::runtime_error("The engine \"" + wish.engine + "\" isn't installed.");
         Expect(engine_.InitializeDriver());
-        Expect(engine_.InitializeScanner());
+        if (!engine_.InitializeScanner()) throw NoScanner(Words(engine_.Status()));
         EngineAbilityEx ability{};
         Expect(engine_.GetScannerAbilityEx(&ability));
         Choose(wish, ability);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <functional>
+#include <stdexcept>
 #include <string>
 
 #include "imaging/dib.h"
@@ -12,6 +13,11 @@ struct ScanWish {
     int dotsPerInch = 300;
     bool fromGlass = false, bothSides = false;
     bool showsSettings = false;  // of a TWAIN source
+};
+
+// Thrown when no scanner is reached. It may be closed to this user.
+struct NoScanner : std::runtime_error {
+    using std::runtime_error::runtime_error;
 };
 
 // Thrown when the user has had enough. The pages that have come are his.
