@@ -149,8 +149,9 @@ TEST(Capture, ScansUntilTheFeederIsEmptyOrItsUserHasEnough) {
     const std::filesystem::path folder = std::string(std::getenv("SCANNING_ROOT")) + "/pages";
     const auto count = [&] { return std::distance(std::filesystem::directory_iterator(folder), {}); };
     const std::string capture = "capture --folder " + folder.string();
-    ASSERT_EQ(Type("sample_scanner colour").exitCode, 0);
-    Outcome outcome = Type(capture + " --source 'Feeder(Duplex)'");
+    Outcome outcome = Type("sample_scanner colour");
+    ASSERT_EQ(outcome.exitCode, 0);
+    outcome = Type(outcome.text.substr(0, outcome.text.find('\n')) + " --folder " + folder.string());
     EXPECT_EQ(outcome.exitCode, 0);
     EXPECT_THAT(outcome.text, HasSubstr("10 pages scanned"));
     EXPECT_THAT(outcome.text, HasSubstr("2552 x 3300 dots, colour"));

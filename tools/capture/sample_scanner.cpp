@@ -3,8 +3,8 @@
 //     sample_scanner colour [NAME] [KEY=VALUE ...]   or: black-and-white; with the driver or library NAME
 //     sample_scanner FOLDER                          the image files of a folder instead of paper
 //
-// Then it prints the program that scans from it. What a driver or a library can be tried with stands in its string 127,
-// unless a KEY says otherwise:
+// Then it prints the program that scans from it, as a shell takes it. What a driver or a library can be tried with
+// stands in its string 127, unless a KEY says otherwise:
 //
 //     127 "Profile=heron|Product=HN-30|Model=151|Program=capture --source Flatbed"
 //
