@@ -21,4 +21,8 @@ case "$1" in
     address | thread) build=build-$1 ;;
     *) echo "Unknown sanitizer: $1 (address or thread)" >&2; exit 2 ;;
 esac
-[ -f "$build/build.ninja" ] || cmake -S . -B "$build" -G Ninja -DSANITIZE="$1" >/dev/null
+if [ -f "$build/build.ninja" ]; then
+    ninja -C "$build" build.ninja &>/dev/null || true  # looks for new files; what is wrong, the build tells again
+else
+    cmake -S . -B "$build" -G Ninja -DSANITIZE="$1" >/dev/null
+fi
