@@ -84,7 +84,8 @@ TEST(Product, IsInstalledScansAndIsRemovedSilently) {
     ASSERT_EQ(Start(setupFile, "/s 'TARGETDIR=" + folder + "'"), 0);
     ExpectSamePagesThroughKernel("kestrel");  // /dev/sg0
     ExpectSamePagesThroughKernel("fulmar");   // on USB
-    EXPECT_EQ(Start(InstalledSetup(), "/s REMOVE=TRUE MODIFY=FALSE"), 0);
+    EXPECT_EQ(Start(InstalledSetup(), "/s REMOVE=TRUE MODIFY=FALSE TARGETDR=x 2> $SCANNING_ROOT/said"), 0);
+    EXPECT_EQ(ReadWholeFile(RootFolder() + "/said"), "The setup doesn't know the variable \"TARGETDR\".\n");
     EXPECT_EQ(InstalledSetup(), "");
 
     const Machine before = Snapshot();

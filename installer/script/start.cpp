@@ -1,6 +1,7 @@
 #include "installer/script/start.h"
 
 #include <algorithm>
+#include <set>
 
 #include "installer/script/files.h"
 #include "installer/script/machine.h"
@@ -82,6 +83,20 @@ Texts PredefinedNames() {
     Texts names;
     for (const Predefined& variable : predefined) names.emplace_back(variable.name);
     return names;
+}
+
+Texts UnknownVariables(const Script& script, const Pairs& variables) {
+    const Texts predefinedNames = PredefinedNames();
+    std::set<std::string> unknown;
+    for (const auto& [name, value] : variables)
+        if (std::ranges::find(predefinedNames, name) == predefinedNames.end()) unknown.insert(name);
+    for (int line = 0; line < script.Size(); ++line) {
+        for (int number = 1; number <= script.ParameterCount(line); ++number) {
+            const std::string text = ToUpper(script.Parameter(line, number));
+            std::erase_if(unknown, [&](const std::string& name) { return text.find(name) != text.npos; });
+        }
+    }
+    return {unknown.begin(), unknown.end()};
 }
 
 void SetPredefinedVariables(Engine& engine) {

@@ -9,6 +9,8 @@ namespace installer {
 
 // The variables that every script finds.
 Texts PredefinedNames();
+// Of those that the user gives, what no statement mentions either.
+Texts UnknownVariables(const Script& script, const Pairs& variables);
 void SetPredefinedVariables(Engine& engine);
 void SetClock(Engine& engine);        // DATE and TIME
 void SetCachePlaces(Engine& engine);  // UNINSTALLLINK and ENGINECACHE, which follow ALLUSERS

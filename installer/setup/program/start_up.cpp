@@ -8,6 +8,7 @@
 
 #include "installer/run/run.h"
 #include "installer/script/files.h"
+#include "installer/script/start.h"
 #include "installer/script/texts.h"
 #include "installer/setup/media/media.h"
 #include "installer/setup/packages/packages.h"
@@ -207,6 +208,8 @@ class SetupRun {
 
     int RunScript() {
         const TraceSection section(log_, "  ", "RunScript");
+        for (const std::string& name : UnknownVariables(*script_, setup_.variables))
+            TellOnTerminal("The setup doesn't know the variable \"" + name + "\".");
         const int exitCode = RunSetupScript(*engine_);
         const std::string reason = engine_->variables.GetVariable("LASTERROR");
         if (exitCode != 0 && engine_->silent && !reason.empty()) TellOnTerminal(reason);
