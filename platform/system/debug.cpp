@@ -7,7 +7,10 @@ static std::mutex captureLock;
 static DebugCapture* capture = nullptr;
 
 static bool IsVisible() {
-    static const bool visible = std::getenv("SCANNING_DEBUG") != nullptr;
+    static const bool visible = [] {
+        const char* const wish = std::getenv("SCANNING_DEBUG");
+        return wish && *wish;
+    }();
     return visible;
 }
 

@@ -9,9 +9,11 @@
 #include <algorithm>
 #include <atomic>
 #include <cmath>
-#include <cstdio>
 #include <cstdlib>
 #include <memory>
+#include <string>
+
+#include "platform/system/debug.h"
 
 namespace {
 
@@ -21,8 +23,8 @@ constexpr double millimetresPerInch = 25.4;
 int NoteError(Display* display, XErrorEvent* error) {
     char text[128] = "";
     XGetErrorText(display, error->error_code, text, sizeof(text));
-    if (std::getenv("SCANNING_DEBUG"))
-        std::fprintf(stderr, "Display: %s (request %d)\n", text, error->request_code);
+    OutputDebugString(
+        ("Display: " + std::string(text) + " (request " + std::to_string(error->request_code) + ")").c_str());
     return 0;
 }
 
