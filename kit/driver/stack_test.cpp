@@ -339,22 +339,29 @@ TEST_F(Stack, HasCountingNumbers) {
     }
     EXPECT_EQ(numbers, expected);
 
-    // A new number behind the first sheet counts from the next one on that hasn't been scanned yet.
+    // A new number while the first sheet is fed, or behind it, counts from the next one on that hasn't been scanned yet.
     for (const LONG ahead : {-1, 0}) {
-        const std::size_t before = scanner->Printed().size();
-        const LONG wanted = 700 + ahead;
-        host->ScanAhead(ahead);
-        Refill("cheque*3");
-        DeliveredPage page;
-        for (int side = 0; side < 2; ++side) ASSERT_TRUE(side ? host->ScanNext(page) : host->Scan(page));
-        host->Set(start, wanted);
-        while (host->ScanNext(page)) {
+        for (const bool isEarly : {true, false}) {
+            const std::size_t before = scanner->Printed().size();
+            const LONG wanted = 700 + 10 * ahead + isEarly;
+            const auto setNumber = [&](DriverHost& application) {
+                application.Set(start, wanted);
+                return 0;
+            };
+            host->ScanAhead(ahead);
+            Refill("cheque*3");
+            if (isEarly) host->whileWaiting = setNumber;
+            DeliveredPage page;
+            for (int side = 0; side < 2; ++side) ASSERT_TRUE(side ? host->ScanNext(page) : host->Scan(page));
+            if (!isEarly) setNumber(*host);
+            while (host->ScanNext(page)) {
+            }
+            Refill("cheque");
+            Fetch({.name = ""});
+            const std::vector<std::string> lines = scanner->Printed();
+            ASSERT_EQ(lines.size(), before + 4) << ahead;
+            EXPECT_EQ(NumberIn(lines[before + (ahead ? 1 : 3)]), wanted) << (isEarly ? "early" : "late");
         }
-        Refill("cheque");
-        Fetch({.name = ""});
-        const std::vector<std::string> lines = scanner->Printed();
-        ASSERT_EQ(lines.size(), before + 4) << ahead;
-        EXPECT_EQ(NumberIn(lines[before + (ahead ? 1 : 3)]), wanted);
     }
 }
 

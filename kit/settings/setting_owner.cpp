@@ -280,13 +280,14 @@ void SettingOwner::EndScanCopy() {
     HearFromScan();
     const std::lock_guard alone(keptLock_);
     keptBehindScan_.clear();
+    setDuringScan_.clear();
 }
 
 void SettingOwner::KeepBehindScan(SDKTagBaseC& tag, const std::string& value) {
     tag.SetValueText(value);
     const std::lock_guard alone(keptLock_);
-    Kept& kept = keptBehindScan_[&tag];
-    if (!kept.isOverruled) kept.value = value;
+    std::optional<std::string>& kept = keptBehindScan_[&tag];
+    if (!setDuringScan_.contains(&tag)) kept = value;
 }
 
 void SettingOwner::HearFromScan() {
@@ -294,7 +295,7 @@ void SettingOwner::HearFromScan() {
     {
         const std::lock_guard alone(keptLock_);
         for (auto& [tag, kept] : keptBehindScan_)
-            if (const auto value = std::exchange(kept.value, std::nullopt)) values.emplace_back(tag, *value);
+            if (const auto value = std::exchange(kept, std::nullopt)) values.emplace_back(tag, *value);
     }
     for (const auto& [tag, value] : values) {
         CatchError([&] { tag->SetValueText(value); });
@@ -303,15 +304,15 @@ void SettingOwner::HearFromScan() {
 }
 
 void SettingOwner::OverruleScan(SDKTagBaseC& tag) {
+    if (!hasScanCopy_) return;
     const std::lock_guard alone(keptLock_);
-    if (const auto kept = keptBehindScan_.find(&tag); kept != keptBehindScan_.end())
-        kept->second = {.value = std::nullopt, .isOverruled = true};
+    setDuringScan_.insert(&tag);
+    if (const auto kept = keptBehindScan_.find(&tag); kept != keptBehindScan_.end()) kept->second.reset();
 }
 
 bool SettingOwner::IsScanOverruled(SDKTagBaseC& tag) {
     const std::lock_guard alone(keptLock_);
-    const auto kept = keptBehindScan_.find(&tag);
-    return kept != keptBehindScan_.end() && kept->second.isOverruled;
+    return setDuringScan_.contains(&tag) && keptBehindScan_.contains(&tag);
 }
 
 bool SettingOwner::IsScanThread() const {

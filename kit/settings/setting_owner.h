@@ -6,6 +6,7 @@
 #include <map>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <span>
 #include <string>
 #include <string_view>
@@ -157,11 +158,9 @@ class SettingOwner {
     ScannerList scannerList_;
     std::atomic<bool> hasScanCopy_ = false;
     std::mutex keptLock_;
-    struct Kept {
-        std::optional<std::string> value;  // until the application has heard it
-        bool isOverruled = false;
-    };
-    std::map<SDKTagBaseC*, Kept> keptBehindScan_;  // since the scan began
+    // Since the scan began:
+    std::map<SDKTagBaseC*, std::optional<std::string>> keptBehindScan_;  // until the application has heard it
+    std::set<SDKTagBaseC*> setDuringScan_;                               // by the application
 };
 
 // While one lives, its thread works for the driver's scan: settings are those that the scan started with.
