@@ -15,6 +15,9 @@ enum EngineEvent : DISPID {
     ScanError = 4,  // what happened, and its code
 };
 
+// Codes of errors that a user ends by choosing a scanner: his own isn't reached, or he has none yet.
+inline constexpr HRESULT ScannerNotReached = Result(0x80040070), NoScannerChosen = Result(0x80041A38);
+
 // The dialogs of IWkEngine::ShowSetup.
 enum SetupKind : LONG { ChooseScanner = 1, ScannerSettings = 2, ChoosePaperSource = 4 };
 

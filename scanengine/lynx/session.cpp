@@ -8,6 +8,7 @@
 #include "platform/window/dialog.h"
 #include "platform/window/screen.h"
 #include "platform/window/wait_cursor.h"
+#include "scanengine/interfaces.h"
 
 namespace {
 
@@ -99,7 +100,7 @@ void CScanSession::LoadDriver() {
         const CWkException failure = Failure(result, context);
         driver_.Close();
         if (EngineNumber(ErrorNumber(result)) == 0) throw failure;
-        throw CWkException(EngineCode(TEXT_NO_SCANNER), failure.Message());
+        throw CWkException(ScannerNotReached, failure.Message());
     };
     check(driver_.Open(scannerName_), "QelDrvLoad(\"" + scannerName_ + "\") failed");
     check(LW1_LinkModule(&driver_.record, 0, LPARAM{0}),

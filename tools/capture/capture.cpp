@@ -54,6 +54,12 @@ void Choose(IWkEngine& engine, const char* property, const char* choices, const 
     throw std::runtime_error(message);
 }
 
+void TellFailure(const std::string& text, HRESULT code) {
+    std::fprintf(stderr, "%s\n", PlainWords(text).c_str());
+    if (code == ScannerNotReached || code == NoScannerChosen)
+        std::fprintf(stderr, "%s\n", Text(TEXT_CHOOSE).c_str());
+}
+
 class Batch {
   public:
     Batch(IWkEngine& engine, const Options& options) : engine_(engine), options_(options) {}
@@ -111,7 +117,7 @@ void Batch::Hear(DISPID event, std::span<const Variant> arguments) {
             break;
         case ScanError:
             hasFailed_ = true;
-            std::fprintf(stderr, "%s\n", PlainWords(arguments[0].Text()).c_str());
+            TellFailure(arguments[0].Text(), arguments[1].Number());
             break;
         case ScanEnds: hasEnded_ = true; break;
     }
@@ -153,8 +159,10 @@ int main(int count, char** arguments) {
         return WrongUse;
     } catch (const fs::filesystem_error& error) {
         tell(Text(TEXT_NO_FOLDER, {error.path1().string(), error.code().message()}));
+    } catch (const ComError& error) {
+        TellFailure(error.Message(), error.Code());
     } catch (const std::exception& error) {
-        tell(PlainWords(error.what()));
+        tell(error.what());
     }
     return Failed;
 }

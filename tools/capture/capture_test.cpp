@@ -46,7 +46,8 @@ Outcome Type(const std::string& command, const std::string& interruptAt = {}) {
 TEST(Capture, SaysWhatIsWrong) {
     EXPECT_THAT(Type("capture").text, HasSubstr("The scan engine is not installed"));
     ASSERT_TRUE(InstallClasses("lynx"));
-    EXPECT_THAT(Type("capture").text, HasSubstr("none has been set up"));
+    for (const char* const command : {"capture", "capture --source Feeder"})
+        EXPECT_THAT(Type(command).text, HasSubstr("choose one.\n\"capture --choose\""));
     ASSERT_EQ(Type("sample_scanner black-and-white").exitCode, 0);
     const struct {
         const char* command;

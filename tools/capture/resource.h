@@ -27,6 +27,7 @@
 #define TEXT_SCAN 126
 #define TEXT_STOP 127
 #define TEXT_NOT_OPENED 128
+#define TEXT_CHOOSE 129
 
 #define SCAN_WINDOW 200
 #define FIRST_LOOK 201
