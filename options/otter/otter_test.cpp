@@ -45,13 +45,19 @@ class Otter : public testing::Test {
     }
     void Start() {
         ParvexInfo info{.driver = &driver_, .board = &board_, .scanner = &scanner_};
-        ParvexFunctions functions{.exchange = [](LONG value, LONG side, LONG operation, void* data) {
-            if (value == SD_DESKEW_OPTION && operation == GET_MAX)
-                return std::memset(data, 0xFF, sizeof(DeskewOptions)), 0;
-            return values->Exchange(value, side, operation, data);
-        }};
+        host = !host;
+        ParvexFunctions functions{.exchange = host ? Exchange<true> : Exchange<false>};
         FindExport<InitOptDllFunction>(module_, "InitOptDll")(&info, nullptr, &functions);
     }
+    // Each start is another module's of the host.
+    template <bool caller>
+    static LONG Exchange(LONG value, LONG side, LONG operation, void* data) {
+        EXPECT_EQ(caller, host) << "its module has gone";
+        if (value == SD_DESKEW_OPTION && operation == GET_MAX)
+            return std::memset(data, 0xFF, sizeof(DeskewOptions)), 0;
+        return values->Exchange(value, side, operation, data);
+    }
+    static inline bool host = false;
     LONG Ask(ExtOptRequest request) {
         request.profile = file;
         if (!request.section) request.section = "Parvex";

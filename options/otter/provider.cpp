@@ -81,10 +81,11 @@ void ParvexProvider::Begin(const ParvexInfo* info, const ParvexFunctions* functi
         scanner_ = *info->scanner;
     }
     if (!IsReadable(functions)) return;
-    GiveCamerasBack();
     functionsAddress_ = functions;
-    driver_.Use(functions->exchange);
-    if (driver_) FindWhatScannerCan();
+    driver_.Use(functions->exchange);  // the earlier one's module may have gone
+    if (!driver_) return;
+    GiveCamerasBack();
+    FindWhatScannerCan();
 }
 
 std::string ParvexProvider::ScannerName() const {
