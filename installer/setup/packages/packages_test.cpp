@@ -17,6 +17,7 @@
 #include "installer/script/texts.h"
 #include "installer/setup/media/media.h"
 #include "installer/setup/packages/testing/machine.h"
+#include "installer/setup/packages/transaction.h"
 #include "platform/system/ini.h"
 #include "platform/system/paths.h"
 #include "platform/system/registry.h"
@@ -525,6 +526,39 @@ TEST_F(PackageTest, AFullDiskChangesNothingUntilThereIsRoom) {
     whenAsked = [&] { allow(limit.rlim_cur); };
     EXPECT_EQ(Run(), "COMPLETE") << lastError;
     std::signal(SIGXFSZ, old);
+}
+
+TEST_F(PackageTest, AnUndoneRunLeavesWhatOthersHaveChangedForAllUsers) {
+    if (geteuid() != 0) return;
+    std::optional<ForAllUsers> all(true);
+    const auto write = [](const char* key, const char* text) {
+        WriteRegistryText(HKEY_LOCAL_MACHINE, key, "Name", text);
+    };
+    const auto shared = [] { return ParseRegistry(Content(SharedRegistryFile())); };
+    for (const char* key : {"SOFTWARE\\Probe", "SOFTWARE\\Old Probe", "SOFTWARE\\Leaves"})
+        write(key, "before");
+    Changes changes;
+    changes.isForAll = true;
+    changes.values = {{{"HKLM", "SOFTWARE\\Probe", "Name"}, RegistryText("new")},
+                      {{"HKLM", "SOFTWARE\\Old Probe", "Name"}, std::nullopt},
+                      {{"HKCR", "Probe.Page\\shell", ""}, RegistryText("new")}};
+    RegistryKey expected = shared();
+    {
+        Transaction undone(changes);
+        undone.Apply([](const std::string&) {});
+        EXPECT_NE(shared(), expected);
+        RegDeleteTree(HKEY_LOCAL_MACHINE, "SOFTWARE\\Leaves");
+        write("SOFTWARE\\Comes", "meanwhile");
+        HKEY empty = 0;
+        RegCreateKey(HKEY_LOCAL_MACHINE, "SOFTWARE\\Comes\\Plug-Ins", &empty);
+        RegCloseKey(empty);
+        all.reset();
+    }
+    RegistryKey& software = *expected.FindKey("HKEY_LOCAL_MACHINE\\SOFTWARE");
+    software.keys.pop_back();
+    software.MakeKey("Comes").SetValue({"Name", REG_SZ, "meanwhile"});
+    software.MakeKey("Comes\\Plug-Ins");
+    EXPECT_EQ(FormatRegistry(shared()), FormatRegistry(expected));
 }
 
 TEST_F(PackageTest, DamagedPackagesAndRefusedRegistryChangeNothing) {

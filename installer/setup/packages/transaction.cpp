@@ -122,28 +122,43 @@ void RestoreFile(const std::string& place, bool wasThere) {
     }
 }
 
-struct SharedValue {
-    std::string key;
-    RegistryValue value;
-};
-
-// What `now` has for all users, and neither `before` nor this run has written there.
-void FindOthers(const RegistryKey& now, const RegistryKey& before, const std::vector<PackageRow>& rows,
-                const std::string& path, std::vector<SharedValue>& others) {
-    const RegistryKey* const old = before.FindKey(path);
-    for (const RegistryValue& value : now.values) {
-        const RegistryValue* const earlier = old ? old->FindValue(value.name) : nullptr;
-        const bool isOurs = std::ranges::any_of(rows, [&](const PackageRow& row) {
-            return row.kind == "value" && EqualNoCase(row[2], value.name) &&
-                   ToUpper(path).ends_with("\\" + ToUpper(row[1]));
-        });
-        if (!isOurs && !(earlier && *earlier == value)) others.push_back({path, value});
-    }
-    for (const RegistryKey& key : now.keys)
-        FindOthers(key, before, rows, path.empty() ? key.name : path + "\\" + key.name, others);
+// Whether the run has written this value of all users, or without a name: any in this key.
+bool IsOwn(const std::vector<PackageRow>& rows, const std::string& path, const std::string* name = nullptr) {
+    return std::ranges::any_of(rows, [&, key = ToUpper(path)](const PackageRow& row) {
+        return row.kind == "value" && (!name || EqualNoCase(row[2], *name)) &&
+               key.ends_with("\\" + ToUpper(row[1]));
+    });
 }
 
-// What counts for all users is as before, but for what others have registered meanwhile.
+// `before` becomes as `now`, but for what the run has written: that stays.
+void FollowOthers(RegistryKey& before, const RegistryKey& now, const std::vector<PackageRow>& rows,
+                  const std::string& path) {
+    std::erase_if(before.values, [&](const RegistryValue& value) {
+        return !now.FindValue(value.name) && !IsOwn(rows, path, &value.name);
+    });
+    for (const RegistryValue& value : now.values)
+        if (!IsOwn(rows, path, &value.name)) before.SetValue(value);
+
+    const auto isEmpty = [](const RegistryKey& key) { return key.values.empty() && key.keys.empty(); };
+    const auto follow = [&](RegistryKey& key, const RegistryKey& newer) {
+        FollowOthers(key, newer, rows, path.empty() ? key.name : path + "\\" + key.name);
+    };
+    for (RegistryKey& key : before.keys) {
+        const RegistryKey* const newer = now.FindKey(key.name);
+        follow(key, newer ? *newer : RegistryKey());
+    }
+    std::erase_if(before.keys,
+                  [&](const RegistryKey& key) { return isEmpty(key) && !now.FindKey(key.name); });
+    for (const RegistryKey& key : now.keys) {
+        if (before.FindKey(key.name)) continue;
+        RegistryKey added{key.name, {}, {}};
+        follow(added, key);
+        const bool isForRun = isEmpty(added) && (!isEmpty(key) || IsOwn(rows, path + "\\" + key.name));
+        if (!isForRun) before.keys.push_back(std::move(added));
+    }
+}
+
+// What counts for all users is as before, but for what others have changed meanwhile.
 void RestoreSharedRegistry(const std::vector<PackageRow>& rows, bool wasThere) {
     const std::string place = SharedRegistryFile();
     if (wasThere && !IsThere(place + oldMark)) return;  // nothing has been changed yet, or it has been undone
@@ -152,12 +167,15 @@ void RestoreSharedRegistry(const std::vector<PackageRow>& rows, bool wasThere) {
         return text ? ParseRegistry(*text) : RegistryKey();
     };
     try {
-        RegistryKey before = read(place + oldMark);
-        std::vector<SharedValue> others;
-        FindOthers(read(place), before, rows, "", others);
-        if (others.empty()) return RestoreFile(place, wasThere);
-        for (const auto& [key, value] : others) before.MakeKey(key).SetValue(value);
-        WriteSafely(place + newMark, FormatRegistry(before), RightsOf(place));
+        const RegistryKey before = read(place + oldMark);
+        RegistryKey restored = before;
+        FollowOthers(restored, read(place), rows, "");
+        if (restored == before) return RestoreFile(place, wasThere);
+        if (restored.keys.empty()) {
+            RemoveFile(place);
+            return RemoveFile(place + oldMark);
+        }
+        WriteSafely(place + newMark, FormatRegistry(restored), 0644);
         Move(place + newMark, place, place);
         RemoveFile(place + oldMark);
     } catch (const std::runtime_error&) {  // somebody has damaged it, or there is no room
