@@ -38,6 +38,8 @@ TEST(Paths, MeetTheFileSystemInOnePlace) {
         EXPECT_EQ(LinuxPath(row.path), row.linuxPath) << row.path;
         EXPECT_EQ(SystemPath(row.linuxPath), row.back) << row.path;
     }
+    for (const std::string name : {"/.", "/7"})  // no drives
+        EXPECT_EQ(LinuxPath(SystemPath(root + name)), name == "/." ? root : root + name);
     ASSERT_TRUE(SetCurrentDirectory("c:\\orrinlt"));
     EXPECT_EQ(LinuxPath("SETSCAN.INI"), root + "/c/Orrinlt/SetScan.ini");
     EXPECT_EQ(LinuxPath("..\\..\\..\\Temp"), root + "/c/Temp");

@@ -180,10 +180,10 @@ std::string SystemPath(std::string_view linuxPath) {
     if (IsBelowRoot(linuxPath)) {
         const std::string_view rest = linuxPath.substr(std::min(linuxPath.size(), RootFolder().size() + 1));
         const std::string_view top = rest.substr(0, rest.find('/'));
-        if (top.size() == 1)
-            start = {static_cast<char>(std::toupper(static_cast<unsigned char>(top[0]))), ':'};
+        const bool isDrive = top.size() == 1 && std::isalpha(static_cast<unsigned char>(top[0]));
+        if (isDrive) start = {static_cast<char>(std::toupper(static_cast<unsigned char>(top[0]))), ':'};
         if (top == "unc") start = "\\";
-        if (top.size() == 1 || top == "unc") path = rest.substr(top.size());
+        if (isDrive || top == "unc") path = rest.substr(top.size());
     }
     std::ranges::replace(path, '/', '\\');
     if (start != "\\" && path.empty()) path = "\\";
