@@ -18,6 +18,7 @@
 #include "platform/window/window_messages.h"
 #include "runtime/lw1.h"
 #include "runtime/resource.h"
+#include "runtime/scanner_choice.h"
 
 namespace {
 
@@ -82,8 +83,8 @@ std::vector<Scanner> InstalledScanners() {
             if (std::ranges::find(scanners, driver, &Scanner::driver) != scanners.end()) continue;
             const std::vector<std::string> connected = FindConnected(driver);
             for (const std::string& model : ModelsOf(driver)) {
-                const auto isIt = [&](const std::string& scanner) {
-                    return scanner.starts_with(model + " on ");
+                const auto isIt = [start = ScannerChoice{model, ""}.Text()](const std::string& scanner) {
+                    return scanner.starts_with(start);
                 };
                 scanners.push_back({driver, model, std::ranges::any_of(connected, isIt)});
             }

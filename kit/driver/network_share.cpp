@@ -10,12 +10,12 @@
 #include "platform/system/paths.h"
 #include "platform/system/text.h"
 #include "platform/window/dialog.h"
+#include "runtime/scanner_choice.h"
 
 namespace {
 
 constexpr char scanners[] = "Shared Scanners";
 constexpr char settings[] = "Settings";
-constexpr std::string_view joint = " on ";  // between a scanner's model and its connection
 constexpr char remark[] = "OSKA Networking Share";
 
 std::string SharedRoot() {
@@ -100,9 +100,8 @@ SDKChoiceBaseC LocalScanners(SDKTagBaseC& tag) {
     if (!scanners) return choice::AnyText("None");
     std::vector<SDKAsciiChoiceItemC> local;
     for (const SDKAsciiChoiceItemC& scanner : *scanners) {
-        const std::size_t end = scanner.text.rfind(joint);  // without it the text says that there is none
-        if (end != std::string::npos && !EqualNoCase(scanner.text.substr(end + joint.size()), "None"))
-            local.push_back(scanner);
+        const auto offered = ScannerChoice::Parse(scanner.text);
+        if (offered && !EqualNoCase(offered->connection, "None")) local.push_back(scanner);
     }
     return local.empty() ? choice::OneText("None") : choice::TextList(std::move(local));
 }
@@ -137,11 +136,11 @@ void SDKDriverBaseC::OnConnectionSettings() {
         return;
     }
 
-    const std::size_t end = std::min(scanner.rfind(joint), scanner.size());
+    const ScannerChoice chosen = ScannerChoice::Parse(scanner).value_or(ScannerChoice{scanner, ""});
     const std::string file = FileOf(name);
     Write(file, settings, "Driver", SDKGetModuleBaseName());
-    Write(file, settings, "Model", scanner.substr(0, end));
-    Write(file, settings, "Connection", end < scanner.size() ? scanner.substr(end + joint.size()) : "");
+    Write(file, settings, "Model", chosen.model);
+    Write(file, settings, "Connection", chosen.connection);
     Write(file, settings, "Timeout", std::to_string(GetTagLong("NetworkAddTimeout")));
     Write(file, settings, "QelNetINILoc", "\\\\" + ComputerName() + "\\" + root + "\\qelshare.ini");
 

@@ -9,6 +9,7 @@
 #include "platform/system/machine.h"
 #include "platform/system/resources.h"
 #include "platform/system/text.h"
+#include "runtime/scanner_choice.h"
 
 using namespace choice;
 
@@ -17,7 +18,6 @@ namespace {
 // ---- The scanner: "TK-37 on SCSI 3"
 
 constexpr std::size_t mostScanners = 25;
-constexpr char joint[] = " on ";
 constexpr char noScanner[] = "No Devices Found";
 
 bool NeedsNoInquiry(const std::string& connection) {
@@ -63,7 +63,7 @@ std::vector<SDKAsciiChoiceItemC> FindScanners(SettingOwner& driver, const std::s
         for (const auto& [model, name] : fitting) {
             if (found.size() == mostScanners) break;
             if (!wanted.empty() && !EqualNoCase(wanted, name)) continue;
-            const std::string text = name + joint + connection;
+            const std::string text = ScannerChoice{name, connection}.Text();
             const bool isKnown = std::ranges::find(found, text, &SDKAsciiChoiceItemC::text) != found.end();
             if (!isKnown) found.push_back({text, model, isStored});
         }
@@ -95,14 +95,14 @@ SDKChoiceBaseC Scanners(SDKTagBaseC& tag) {
 void KeepScanner(SDKTagBaseC& tag) {
     const std::string text = tag.GetCellAscii();
     if (text == Localised(noScanner)) return WriteDriverSetting("Connection", "");
-    const std::size_t end = text.rfind(joint);
-    if (end == std::string::npos) return;
-    WriteDriverSetting("Model", text.substr(0, end));
-    WriteDriverSetting("Connection", text.substr(end + std::size(joint) - 1));
+    const auto scanner = ScannerChoice::Parse(text);
+    if (!scanner) return;
+    WriteDriverSetting("Model", scanner->model);
+    WriteDriverSetting("Connection", scanner->connection);
 }
 
 void ResetScanner(SDKTagBaseC& tag) {
-    tag.SetCellAscii(ReadDriverSetting("Model") + joint + ReadDriverSetting("Connection"));
+    tag.SetCellAscii(ScannerChoice{ReadDriverSetting("Model"), ReadDriverSetting("Connection")}.Text());
 }
 
 // One version of the SCSI layer hangs on this system when it looks for scanners anew.
