@@ -3,9 +3,18 @@
 #include "platform/scsi/scanners.h"
 #include "platform/system/ini.h"
 #include "platform/system/lasting.h"
+#include "platform/system/module.h"
+#include "platform/system/paths.h"
 #include "sim/profiles.h"
 
 namespace sim {
+
+// Most families stand in a library of their own, which not everybody has built.
+static const Profile* FindProfile(const std::string& name) {
+    if (const Profile* const profile = Profile::Find(name)) return profile;
+    const std::string here = ModulePath(ModuleFromAddress(reinterpret_cast<const void*>(&FindProfile)));
+    return LoadLibrary((FolderOf(here) + "libsimscanners.so").c_str()) ? Profile::Find(name) : nullptr;
+}
 
 std::shared_ptr<Scanner> FindScanner(const std::string& name) {
     static std::mutex lock;
@@ -15,7 +24,7 @@ std::shared_ptr<Scanner> FindScanner(const std::string& name) {
     std::shared_ptr<Scanner>& scanner = (*scanners)[name];
     if (scanner) return scanner;
     const std::string wanted = ReadIniText(name.c_str(), "Profile", "basic", scannersFile);
-    if (const Profile* const profile = Profile::Find(wanted)) scanner = profile->MakeScanner(name);
+    if (const Profile* const profile = FindProfile(wanted)) scanner = profile->MakeScanner(name);
     return scanner;
 }
 
