@@ -16,9 +16,9 @@ std::atomic<int> searches = 0;  // that live
 std::atomic<unsigned> latestSearch = 0;
 
 // Asked to stop when its time is up, a command leaves the scanner alone. The kernel's time-out might reset it.
-class Deadline {
+class StopAfter {
   public:
-    Deadline(std::chrono::milliseconds longest, const std::stop_token& earlier)
+    StopAfter(std::chrono::milliseconds longest, const std::stop_token& earlier)
         : earlier_(earlier, [this] { stop_.request_stop(); }), clock_([=, this](const std::stop_token& done) {
               std::mutex alone;
               std::unique_lock lock(alone);
@@ -59,9 +59,9 @@ ScsiResult ScsiUnit::AnswerSearch(const ScsiCommand& inquiry) {
     };
     auto answer = std::ranges::find_if(answers_, isKnown);
     if (answer == answers_.end()) {
-        const Deadline deadline(longest, inquiry.stop);
+        const StopAfter limit(longest, inquiry.stop);
         ScsiCommand brief = inquiry;
-        brief.stop = deadline.Token();
+        brief.stop = limit.Token();
         const ScsiResult result = Run(brief);
         const auto data = inquiry.data.first(result.aborted ? 0 : result.transferred);
         answers_.push_back({.command = {inquiry.bytes.begin(), inquiry.bytes.end()},
