@@ -76,7 +76,8 @@ ParvexValue ValueOf(DeviceOption option) {
 // --- One value ---
 
 LONG Driver::Exchange(ParvexValue value, LONG side, ParvexOperation operation, void* data) const {
-    return exchange_(value, side, operation, data);
+    constexpr LONG nobodyThere = -1;  // a host may start again without one while pages are open
+    return exchange_ ? exchange_(value, side, operation, data) : nobodyThere;
 }
 
 LONG Driver::Get(ParvexValue value, ParvexOperation operation) const {

@@ -43,10 +43,12 @@ class Otter : public testing::Test {
         values = &values_;
         Start();
     }
-    void Start() {
+    void Start(bool hasFunction = true) {
         ParvexInfo info{.driver = &driver_, .board = &board_, .scanner = &scanner_};
         host = !host;
-        ParvexFunctions functions{.exchange = host ? Exchange<true> : Exchange<false>};
+        ParvexFunctions functions{.exchange = !hasFunction ? nullptr
+                                              : host       ? Exchange<true>
+                                                           : Exchange<false>};
         FindExport<InitOptDllFunction>(module_, "InitOptDll")(&info, nullptr, &functions);
     }
     // Each start is another module's of the host.
@@ -440,6 +442,13 @@ TEST_F(Otter, LeavesCamerasAndImagesAsTheyWereUnlessTheUserWantsOthers) {
         EXPECT_EQ(values_.Get<LONG>(SD_CAMERA_MODE, 1), camera);
         EXPECT_EQ(values_.Get<DWORD>(SD_COLORMODE), greys);
     }
+    user_.onDialog([&](HWND sheet) {
+        ShowPage(sheet, 1);
+        Start(false);
+        Click(sheet, IDCANCEL);
+    });
+    Ask({.function = DPE_FUNC_DIALOGSHOW});
+    EXPECT_EQ(Ask({.function = DPE_FUNC_DIALOGSHOW}), 2) << "there is no driver";
 }
 
 TEST_F(Otter, GivesNewNamesToChangedTablesOnly) {
