@@ -11,6 +11,7 @@
 #include "platform/controls/controls.h"
 #include "platform/system/debug.h"
 #include "platform/system/files.h"
+#include "platform/system/time.h"
 #include "platform/window/testing.h"
 
 namespace {
@@ -131,7 +132,10 @@ class Provider final : public OptionProvider {
     explicit Provider(ebvLog& log)
         : OptionProvider(log, {.tellsTime = true, .unknownFunction = "unknown %ld", .unknown = {14}}) {}
     void SetLanguage(LONG language) override { language_ = language; }
-    LONG DialogShow() override { return language_ + displaySize_; }
+    LONG DialogShow() override {
+        testclock::Advance(250);
+        return language_ + displaySize_;
+    }
     LONG DiagStat(const OptionReport& report) override { return report.line ? 0 : 4; }
 
   private:
@@ -144,9 +148,11 @@ TEST(ExtOpt, TellsAndHandsOnWhatIsAsked) {
     Provider provider(log);
     const DebugCapture trace;
     ExtOptRequest request{.function = DPE_FUNC_DIALOGSHOW, .language = 9, .displaySize = 10};
+    testclock::SetSpeed(1e-6);  // only the dialog takes time
     EXPECT_EQ(provider.Handle(SCN_EXT_OPTIONS, &request), 19);
+    testclock::Restore();
     EXPECT_THAT(trace.Text(),
-                StartsWith("DPE_FUNC_DIALOGSHOW 0, 9, 10\r\nDPE_FUNC_DIALOGSHOW returns 19 <   0>\r\n"));
+                StartsWith("DPE_FUNC_DIALOGSHOW 0, 9, 10\r\nDPE_FUNC_DIALOGSHOW returns 19 < 250>\r\n"));
     request.function = DPE_FUNC_DIAG_STAT;
     EXPECT_EQ(provider.Handle(SCN_EXT_OPTIONS, &request), 4) << "no report";
     for (const LONG function : {14L, 19L, -2L}) {
