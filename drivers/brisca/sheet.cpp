@@ -59,7 +59,7 @@ void SheetReader::ReadAhead(BriscaDeviceC& device) {
         }
         SDKMsgPtr data;
         const int failure = CatchError([&] { PassOn(device, data); });
-        if (data) held_[0].emplace_back(static_cast<SDKMsgDataC*>(data.release()));
+        if (data) held_[0].push_back(Take<SDKMsgDataC>(data));
         if (failure && failure != error::EndOfData) throw failure;
     }
 }
@@ -101,7 +101,7 @@ void SheetReader::PassOn(BriscaDeviceC& device, SDKMsgPtr& data) {
     } catch (int code) {
         hasEnded_ = code == error::EndOfData;
         if (hasEnded_ && data) {
-            auto& piece = static_cast<SDKMsgDataC&>(*data);
+            auto& piece = To<SDKMsgDataC>(*data);
             piece.Shorten(piece.Count() / line * line);
         }
         throw;

@@ -58,7 +58,7 @@ void JacanaDriverC::SendWindowTags() {
 void JacanaDriverC::DevReadNext(SDKMsgPtr& data) {
     if (first_) {
         data = std::move(first_);
-        if (GetTagLong(tag::Compression) == jpeg) PutJpegHeader(static_cast<SDKMsgDataC&>(*data));
+        if (GetTagLong(tag::Compression) == jpeg) PutJpegHeader(To<SDKMsgDataC>(*data));
     } else if (!hasEnded_) {
         ReadScanned(data);
     }
@@ -104,7 +104,7 @@ void JacanaDriverC::ReadScanned(SDKMsgPtr& data) {
         if (code != error::EndOfData) throw;
         hasEnded_ = true;
     }
-    if (data) received_ += static_cast<SDKMsgDataC&>(*data).Data().size();
+    if (data) received_ += To<SDKMsgDataC>(*data).Data().size();
 }
 
 // The scanner's stream has no header. What the missing one ends with goes over the stream's first mark: a preview image of
@@ -154,7 +154,7 @@ void JacanaDriverC::FillUp(SDKMsgPtr& data) {
 // Group 4 codes each row by the one above it, so a page must be there as a whole to become longer.
 void JacanaDriverC::HoldBack(SDKMsgPtr& data) {
     const SDKMsgPtr piece = std::move(data);
-    const auto bytes = static_cast<SDKMsgDataC&>(*piece).Data();
+    const auto bytes = To<SDKMsgDataC>(*piece).Data();
     if (coded_.size() + bytes.size() > mostCoded_) throw error::ScannerFault;
     coded_.insert(coded_.end(), bytes.begin(), bytes.end());
 }

@@ -86,7 +86,7 @@ void RuvudazDriverC::GiveHeldJpeg(int side, SDKMsgPtr& data) {
     if (held.empty()) throw error::EndOfData;
     SDKMsgPtr chunk = std::move(held.front());
     held.pop_front();
-    const auto bytes = static_cast<SDKMsgDataC&>(*chunk).Data();
+    const auto bytes = To<SDKMsgDataC>(*chunk).Data();
     if (BeginsImage(bytes) && sheet_.size.length != 0) {
         SetJpegLength(bytes, sheet_.size.length);
         PutTag(tag::ImageWidth, sheet_.size.width);

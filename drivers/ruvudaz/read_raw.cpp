@@ -41,7 +41,7 @@ void RuvudazDriverC::DevReadNext(SDKMsgPtr& data) {
 }
 
 void RuvudazDriverC::Deliver(SDKMsgPtr chunk, SDKMsgPtr& data) {
-    if (chunk) pageBytes_ += static_cast<const SDKMsgDataC&>(*chunk).Count();
+    if (chunk) pageBytes_ += To<SDKMsgDataC>(*chunk).Count();
     data = std::move(chunk);
 }
 

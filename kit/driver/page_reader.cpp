@@ -11,10 +11,6 @@ namespace {
 
 constexpr int counterTags[] = {1763, 1770, 1771, 1772};
 
-SDKMsgErrorC& AsError(SDKMsgC& message) {
-    return static_cast<SDKMsgErrorC&>(message);
-}
-
 }  // namespace
 
 // ---- Waiting
@@ -90,7 +86,7 @@ bool PageReader::SearchOn(Search& search) {
         case SDK_MSG_PAGELEFTOUT: driver_.Scan().ReleaseWindow(); return search.leftOut = true;
         case SDK_MSG_SCAN_DONE: EndScan(); return SearchBehindScan(search);
         case SDK_MSG_ERROR: {
-            const SDKMsgErrorC& error = AsError(*message);
+            const SDKMsgErrorC& error = To<SDKMsgErrorC>(*message);
             LeavePage(error.code);
             if (error.code != error::NoPage) throw error.code;
             if (!MayLookAgain(error, search)) ReportNoPage();
@@ -163,7 +159,7 @@ bool PageReader::AsksForPaper(TagLong source) {
 bool PageReader::HasPaper() {
     const bool hasPaper = driver_.Scan().HasPaper();
     while (const SDKMsgPtr message = driver_.Scan().Get(0)) {
-        if (message->GetType() == SDK_MSG_ERROR) throw AsError(*message).code;
+        if (message->GetType() == SDK_MSG_ERROR) throw To<SDKMsgErrorC>(*message).code;
         if (!Apply(*message)) throw error::General;
     }
     return hasPaper;
@@ -236,11 +232,11 @@ ResultWord PageReader::ReadData(std::span<BYTE> buffer) {
 // Of `current_`, or throws the error that it is.
 std::size_t PageReader::CopyData(std::span<BYTE> buffer) {
     if (current_->GetType() == SDK_MSG_ERROR) {
-        const int code = AsError(*std::exchange(current_, nullptr)).code;
+        const int code = To<SDKMsgErrorC>(*std::exchange(current_, nullptr)).code;
         LeavePage(code);
         FailReading(code);
     }
-    const auto rest = static_cast<SDKMsgDataC&>(*current_).Data().subspan(used_);
+    const auto rest = To<SDKMsgDataC>(*current_).Data().subspan(used_);
     const std::size_t count = std::min(buffer.size(), rest.size());
     std::memcpy(buffer.data(), rest.data(), count);
     used_ += count;
@@ -298,7 +294,7 @@ void PageReader::FinishDocument() {
     switch (message->GetType()) {
         case SDK_MSG_NEXTPAGE: state_ = State::Scanning; return;
         case SDK_MSG_SCAN_DONE: return EndScan();
-        case SDK_MSG_ERROR: LeavePage(AsError(*message).code); throw AsError(*message).code;
+        case SDK_MSG_ERROR: LeavePage(To<SDKMsgErrorC>(*message).code); throw To<SDKMsgErrorC>(*message).code;
         default: FailUnexpected(std::move(message));
     }
 }
@@ -324,7 +320,7 @@ void PageReader::StopScan() {
     scan.Cancel();
     SDKMsgPtr message = current_ ? std::move(current_) : scan.Get();
     for (; !EndsScan(*message); message = scan.Get()) {
-        if (message->GetType() == SDK_MSG_TAG_LONG) CountUnread(static_cast<const SDKMsgTagLongC&>(*message));
+        if (const auto* tag = As<SDKMsgTagLongC>(*message)) CountUnread(*tag);
         lostPages_ += message->GetType() == SDK_MSG_WINDOW_DONE;
         if (EndsPage(*message)) scan.ReleaseWindow();
     }
@@ -337,9 +333,9 @@ void PageReader::StopScan() {
 bool PageReader::Apply(const SDKMsgC& message) {
     ResultWord answer = 0;
     switch (message.GetType()) {
-        case SDK_MSG_TAG_LONG: answer = Apply(static_cast<const SDKMsgTagLongC&>(message)); break;
-        case SDK_MSG_TAG_RAT: answer = Apply(static_cast<const SDKMsgTagRatC&>(message)); break;
-        case SDK_MSG_TAG_ASCII: answer = Apply(static_cast<const SDKMsgTagAsciiC&>(message)); break;
+        case SDK_MSG_TAG_LONG: answer = Apply(To<SDKMsgTagLongC>(message)); break;
+        case SDK_MSG_TAG_RAT: answer = Apply(To<SDKMsgTagRatC>(message)); break;
+        case SDK_MSG_TAG_ASCII: answer = Apply(To<SDKMsgTagAsciiC>(message)); break;
         default: return false;
     }
     if (answer < 0) throw answer;

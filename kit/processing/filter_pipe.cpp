@@ -109,8 +109,9 @@ void PageProcessor::OnPageStart() {
 
 void PageProcessor::OnTag(SDKMsgPtr tag) {
     if (!page_) return Put(std::move(tag));
-    const int number = tag->GetType() == SDK_MSG_TAG_LONG ? static_cast<SDKMsgTagLongC&>(*tag).tag : 0;
-    const bool isLateSize = hasData_ && (number == tag::ImageWidth || number == tag::ImageLength);
+    const auto* const number = As<SDKMsgTagLongC>(*tag);
+    const bool isLateSize =
+        hasData_ && number && (number->tag == tag::ImageWidth || number->tag == tag::ImageLength);
     if (isLateSize && page_->GetTag(tag::Compression) <= 1) return;  // raw data tell by themselves
     const bool isTaken = (isLateSize || !hasData_) && page_->Take(*tag);
     if (!isTaken) held_.push_back(std::move(tag));
@@ -132,9 +133,8 @@ void PageProcessor::OnPageDropped() {
     Put(std::make_unique<SDKMsgWindowStartC>(1));
     Put(std::make_unique<SDKMsgTagLongC>(tag::PageKept, 0));
     for (SDKMsgPtr& message : std::exchange(held_, {})) {
-        const bool isMark = message->GetType() == SDK_MSG_TAG_LONG &&
-                            static_cast<SDKMsgTagLongC&>(*message).tag == tag::JobSeparatorDetected;
-        if (!isMark) Put(std::move(message));
+        const auto* const number = As<SDKMsgTagLongC>(*message);
+        if (!number || number->tag != tag::JobSeparatorDetected) Put(std::move(message));
     }
     Put(std::make_unique<SDKMsgTagLongC>(tag::JobSeparatorDetected, 1));
 }

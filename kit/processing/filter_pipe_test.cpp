@@ -60,17 +60,14 @@ std::string Read(SDKQueueC& queue) {
             case SDK_MSG_WINDOW_DONE: text += "done "; break;
             case SDK_MSG_NEXTPAGE: text += "next "; break;
             case SDK_MSG_SCAN_DONE: text += "end"; break;
-            case SDK_MSG_ERROR:
-                text += std::to_string(static_cast<SDKMsgErrorC&>(*message).code) + " ";
-                break;
-            case SDK_MSG_TAG_ASCII: text += static_cast<SDKMsgTagAsciiC&>(*message).text + " "; break;
+            case SDK_MSG_ERROR: text += std::to_string(To<SDKMsgErrorC>(*message).code) + " "; break;
+            case SDK_MSG_TAG_ASCII: text += To<SDKMsgTagAsciiC>(*message).text + " "; break;
             case SDK_MSG_DATA:
-                for (const BYTE byte : static_cast<SDKMsgDataC&>(*message).Data())
-                    text += std::to_string(byte);
+                for (const BYTE byte : To<SDKMsgDataC>(*message).Data()) text += std::to_string(byte);
                 text += " ";
                 break;
             case SDK_MSG_TAG_LONG: {
-                const auto& tag = static_cast<SDKMsgTagLongC&>(*message);
+                const auto& tag = To<SDKMsgTagLongC>(*message);
                 if (std::ranges::find(usual, tag.tag) == std::end(usual))
                     text += std::to_string(tag.tag) + "=" + std::to_string(tag.value) + " ";
                 break;
@@ -148,7 +145,7 @@ TEST(QueueSink, EachHasItsOwnQueue) {
     const std::vector<BYTE> data(10000);
     sink.Module().Send(message::ReadData, data.size(), data.data());
     for (const std::size_t size : {4096u, 4096u, 1808u})
-        EXPECT_EQ(static_cast<SDKMsgDataC&>(*first.Get(0)).Count(), size);
+        EXPECT_EQ(To<SDKMsgDataC>(*first.Get(0)).Count(), size);
     EXPECT_TRUE(first.IsEmpty() && second.IsEmpty());
 
     ModuleRecord unlinked;

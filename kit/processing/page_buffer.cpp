@@ -35,18 +35,16 @@ PageBuffer::~PageBuffer() {
 }
 
 bool PageBuffer::Take(const SDKMsgC& message) {
-    if (message.GetType() == SDK_MSG_TAG_LONG) {
-        const auto& number = static_cast<const SDKMsgTagLongC&>(message);
-        if (std::ranges::find(keptTags, number.tag) == std::end(keptTags)) return false;
-        Check(LW1_SetPageTag(page_, number.tag, number.value));
+    if (const auto* const number = As<SDKMsgTagLongC>(message)) {
+        if (std::ranges::find(keptTags, number->tag) == std::end(keptTags)) return false;
+        Check(LW1_SetPageTag(page_, number->tag, number->value));
         return true;
     }
-    if (message.GetType() != SDK_MSG_TAG_RAT) return false;
-    const auto& ratio = static_cast<const SDKMsgTagRatC&>(message);
-    if (ratio.tag != tag::XResolution && ratio.tag != tag::YResolution) return false;
+    const auto* const ratio = As<SDKMsgTagRatC>(message);
+    if (!ratio || (ratio->tag != tag::XResolution && ratio->tag != tag::YResolution)) return false;
     const LONG packed =
-        PackZoom(static_cast<DWORD>(ratio.value.numerator), static_cast<DWORD>(ratio.value.denominator));
-    Check(LW1_SetPageTag(page_, ratio.tag, packed));
+        PackZoom(static_cast<DWORD>(ratio->value.numerator), static_cast<DWORD>(ratio->value.denominator));
+    Check(LW1_SetPageTag(page_, ratio->tag, packed));
     return true;
 }
 

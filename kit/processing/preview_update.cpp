@@ -21,8 +21,8 @@ HANDLE ProcessPage(SDKDriverBaseC& driver, HANDLE page) {
     for (;;) {
         const SDKMsgPtr message = messages->Get();
         switch (message->GetType()) {
-            case SDK_MSG_DATA: processed.Add(static_cast<SDKMsgDataC&>(*message).Data()); break;
-            case SDK_MSG_ERROR: throw static_cast<SDKMsgErrorC&>(*message).code;
+            case SDK_MSG_DATA: processed.Add(To<SDKMsgDataC>(*message).Data()); break;
+            case SDK_MSG_ERROR: throw To<SDKMsgErrorC>(*message).code;
             case SDK_MSG_PAGELEFTOUT: return 0;  // nothing would remain to be seen
             case SDK_MSG_SCAN_DONE: processed.End(); return processed.Detach();
             default: processed.Take(*message);

@@ -89,11 +89,10 @@ void ConvertLines::Take(SDKMsgPtr message) {
     const SDKMsgTypeE type = message->GetType();
     if (type == SDK_MSG_DATA) {
         if (std::exchange(isFirst_, false)) format_ = page_.IsRaw() ? Begin(page_) : Format{};
-        if (format_.input > 0) return TakeData(static_cast<SDKMsgDataC&>(*message).Data());
-    } else if (type == SDK_MSG_TAG_LONG) {
+        if (format_.input > 0) return TakeData(To<SDKMsgDataC>(*message).Data());
+    } else if (const auto* const number = As<SDKMsgTagLongC>(*message)) {
         page_.Note(*message);
-        const auto& tag = static_cast<SDKMsgTagLongC&>(*message);
-        if (TakesTag(tag.tag, tag.value)) return;
+        if (TakesTag(number->tag, number->value)) return;
         if (format_.input > 0) PassOutput();
     } else if (type == SDK_MSG_WINDOW_START || EndsScan(*message)) {
         isFirst_ = type == SDK_MSG_WINDOW_START;

@@ -55,9 +55,8 @@ std::array<std::uint8_t, 18> JfifSegment(int xResolution, int yResolution) {
 void FixJpegHeaders::Take(SDKMsgPtr message) {
     page_.Note(*message);
     const SDKMsgTypeE type = message->GetType();
-    if (type == SDK_MSG_TAG_RAT && static_cast<SDKMsgTagRatC&>(*message).tag == tag::XResolution) {
-        resolution_ = static_cast<SDKMsgTagRatC&>(*message).value;
-    }
+    if (const auto* ratio = As<SDKMsgTagRatC>(*message); ratio && ratio->tag == tag::XResolution)
+        resolution_ = ratio->value;
     if (type == SDK_MSG_WINDOW_START) {
         isFirst_ = true;
         rewrites_ = false;
@@ -68,7 +67,7 @@ void FixJpegHeaders::Take(SDKMsgPtr message) {
         if (std::exchange(isFirst_, false))
             rewrites_ = page_[tag::Compression] == jpeg && page_[tag::JpegHeaders] != 0;
         if (rewrites_) {
-            data_.emplace_back(static_cast<SDKMsgDataC*>(message.release()));
+            data_.push_back(::Take<SDKMsgDataC>(message));
             return;
         }
     }

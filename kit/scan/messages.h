@@ -9,6 +9,7 @@
 #include <memory>
 #include <span>
 #include <string>
+#include <type_traits>
 #include <utility>
 
 #include "platform/system/page_memory.h"
@@ -46,29 +47,60 @@ class SDKMsgC {
 
 using SDKMsgPtr = std::unique_ptr<SDKMsgC>;
 
+// The message as what its type says that it is, or null when it is another one:
+//
+//     if (const auto* tag = As<SDKMsgTagLongC>(*message)) values[tag->tag] = tag->value;
+template <typename Message, typename Any>
+auto* As(Any& message) {
+    using Wanted = std::conditional_t<std::is_const_v<Any>, const Message, Message>;
+    return message.GetType() == Message::type ? static_cast<Wanted*>(&message) : nullptr;
+}
+
+// ... where it can't be another one.
+template <typename Message, typename Any>
+auto& To(Any& message) {
+    auto* const wanted = As<Message>(message);
+    if (!wanted) throw error::General;
+    return *wanted;
+}
+
+// ... for its owner, who keeps it when it is another one.
+template <typename Message>
+std::unique_ptr<Message> Take(SDKMsgPtr& message) {
+    auto* const wanted = As<Message>(*message);
+    if (wanted) (void)message.release();
+    return std::unique_ptr<Message>(wanted);
+}
+
 struct SDKMsgWindowStartC : SDKMsgC {
-    explicit SDKMsgWindowStartC(int window) : SDKMsgC(SDK_MSG_WINDOW_START), window(window) {}
+    static constexpr auto type = SDK_MSG_WINDOW_START;
+    explicit SDKMsgWindowStartC(int window) : SDKMsgC(type), window(window) {}
     int window;
 };
 
 struct SDKMsgWindowDoneC : SDKMsgC {
-    SDKMsgWindowDoneC() : SDKMsgC(SDK_MSG_WINDOW_DONE) {}
+    static constexpr auto type = SDK_MSG_WINDOW_DONE;
+    SDKMsgWindowDoneC() : SDKMsgC(type) {}
 };
 
 struct SDKMsgScanDoneC : SDKMsgC {
-    SDKMsgScanDoneC() : SDKMsgC(SDK_MSG_SCAN_DONE) {}
+    static constexpr auto type = SDK_MSG_SCAN_DONE;
+    SDKMsgScanDoneC() : SDKMsgC(type) {}
 };
 
 struct SDKMsgBardataReadyC : SDKMsgC {
-    SDKMsgBardataReadyC() : SDKMsgC(SDK_MSG_BARDATAREADY) {}
+    static constexpr auto type = SDK_MSG_BARDATAREADY;
+    SDKMsgBardataReadyC() : SDKMsgC(type) {}
 };
 
 struct SDKMsgNextPageC : SDKMsgC {
-    SDKMsgNextPageC() : SDKMsgC(SDK_MSG_NEXTPAGE) {}
+    static constexpr auto type = SDK_MSG_NEXTPAGE;
+    SDKMsgNextPageC() : SDKMsgC(type) {}
 };
 
 struct SDKMsgPageLeftOutC : SDKMsgC {
-    SDKMsgPageLeftOutC() : SDKMsgC(SDK_MSG_PAGELEFTOUT) {}
+    static constexpr auto type = SDK_MSG_PAGELEFTOUT;
+    SDKMsgPageLeftOutC() : SDKMsgC(type) {}
 };
 
 struct SDKMsgTagC : SDKMsgC {
@@ -79,24 +111,28 @@ struct SDKMsgTagC : SDKMsgC {
 };
 
 struct SDKMsgTagLongC : SDKMsgTagC {
-    SDKMsgTagLongC(int tag, std::int32_t value) : SDKMsgTagC(SDK_MSG_TAG_LONG, tag), value(value) {}
+    static constexpr auto type = SDK_MSG_TAG_LONG;
+    SDKMsgTagLongC(int tag, std::int32_t value) : SDKMsgTagC(type, tag), value(value) {}
     std::int32_t value;
 };
 
 struct SDKMsgTagRatC : SDKMsgTagC {
-    SDKMsgTagRatC(int tag, Rational value) : SDKMsgTagC(SDK_MSG_TAG_RAT, tag), value(value) {}
+    static constexpr auto type = SDK_MSG_TAG_RAT;
+    SDKMsgTagRatC(int tag, Rational value) : SDKMsgTagC(type, tag), value(value) {}
     Rational value;
 };
 
 struct SDKMsgTagAsciiC : SDKMsgTagC {
-    SDKMsgTagAsciiC(int tag, std::string text) : SDKMsgTagC(SDK_MSG_TAG_ASCII, tag), text(std::move(text)) {}
+    static constexpr auto type = SDK_MSG_TAG_ASCII;
+    SDKMsgTagAsciiC(int tag, std::string text) : SDKMsgTagC(type, tag), text(std::move(text)) {}
     std::string text;
 };
 
 struct SDKMsgErrorC : SDKMsgC {
+    static constexpr auto type = SDK_MSG_ERROR;
     // `retry` goes with "no page": the reader may look once more.
     explicit SDKMsgErrorC(int code, bool retry = false)
-        : SDKMsgC(SDK_MSG_ERROR), code(code), time(GetTickCount()), retry(retry) {}
+        : SDKMsgC(type), code(code), time(GetTickCount()), retry(retry) {}
     int code;
     DWORD time;
     bool retry;
@@ -105,8 +141,8 @@ struct SDKMsgErrorC : SDKMsgC {
 // Whether the message ends a page: it is complete, left out, or broken off while the scan goes on.
 inline bool EndsPage(const SDKMsgC& message) {
     if (message.GetType() == SDK_MSG_WINDOW_DONE || message.GetType() == SDK_MSG_PAGELEFTOUT) return true;
-    return message.GetType() == SDK_MSG_ERROR &&
-           static_cast<const SDKMsgErrorC&>(message).code == error::ScanStopped;
+    const auto* const failure = As<SDKMsgErrorC>(message);
+    return failure && failure->code == error::ScanStopped;
 }
 
 // Whether the message ends the scan: what else is on its way is void then.
@@ -117,17 +153,17 @@ inline bool EndsScan(const SDKMsgC& message) {
 
 // What the scanner has done so far: that holds, whatever becomes of the pages.
 inline bool IsSheetCount(const SDKMsgC& message) {
-    if (message.GetType() != SDK_MSG_TAG_LONG) return false;
-    const int number = static_cast<const SDKMsgTagLongC&>(message).tag;
-    return number == tag::ScannedPages || number == tag::FedSheets;
+    const auto* const number = As<SDKMsgTagLongC>(message);
+    return number && (number->tag == tag::ScannedPages || number->tag == tag::FedSheets);
 }
 
 // Bytes of a page. Several messages may share one buffer, so a large read is cut up without copying.
 class SDKMsgDataC : public SDKMsgC {
   public:
+    static constexpr auto type = SDK_MSG_DATA;
     using Buffer = std::shared_ptr<std::uint8_t[]>;
 
-    explicit SDKMsgDataC(std::size_t capacity) : SDKMsgC(SDK_MSG_DATA), buffer_(NewBuffer(capacity)) {
+    explicit SDKMsgDataC(std::size_t capacity) : SDKMsgC(type), buffer_(NewBuffer(capacity)) {
         bytes_ = {buffer_.get(), capacity};
     }
     SDKMsgDataC(Buffer buffer, std::span<std::uint8_t> part)

@@ -20,9 +20,7 @@ void PageFilter::Run(SDKQueueC& input, SDKQueueC& output) {
                 inPage = true;
                 OnPageStart();
                 break;
-            case SDK_MSG_DATA:
-                OnData(std::unique_ptr<SDKMsgDataC>(static_cast<SDKMsgDataC*>(message.release())));
-                break;
+            case SDK_MSG_DATA: OnData(Take<SDKMsgDataC>(message)); break;
             case SDK_MSG_WINDOW_DONE:
                 inPage = false;
                 OnPageEnd();

@@ -1,14 +1,11 @@
 #include "kit/scan/page_repair.h"
 
 #include <algorithm>
-#include <chrono>
 
 #include "runtime/lw1.h"
 
 void PageAttributes::Note(const SDKMsgC& message) {
-    if (message.GetType() != SDK_MSG_TAG_LONG) return;
-    const auto& tag = static_cast<const SDKMsgTagLongC&>(message);
-    values_[tag.tag] = tag.value;
+    if (const auto* const number = As<SDKMsgTagLongC>(message)) values_[number->tag] = number->value;
 }
 
 LONG PageAttributes::operator[](int tag) const {
@@ -32,11 +29,11 @@ void HoldHead::PassHeld() {
 
 void HoldHead::Take(SDKMsgPtr message) {
     const SDKMsgTypeE type = message->GetType();
-    const int tag = type == SDK_MSG_TAG_LONG ? static_cast<SDKMsgTagLongC&>(*message).tag : 0;
-    if (type == SDK_MSG_WINDOW_START || tag == repair::HoldPage) holding_ = true;
+    const auto* const number = As<SDKMsgTagLongC>(*message);
+    if (type == SDK_MSG_WINDOW_START || (number && number->tag == repair::HoldPage)) holding_ = true;
 
-    if (tag == repair::DropPage) {
-        dropping_ = static_cast<SDKMsgTagLongC&>(*message).value != 0;
+    if (number && number->tag == repair::DropPage) {
+        dropping_ = number->value != 0;
         if (dropping_) held_.clear();
         return;
     }
@@ -69,8 +66,7 @@ void OrderColourLines::Clear() {
 
 void OrderColourLines::Take(SDKMsgPtr message) {
     switch (message->GetType()) {
-        case SDK_MSG_DATA:
-            return TakeData(std::unique_ptr<SDKMsgDataC>(static_cast<SDKMsgDataC*>(message.release())));
+        case SDK_MSG_DATA: return TakeData(::Take<SDKMsgDataC>(message));
         case SDK_MSG_WINDOW_START:
             isEmpty_ = true;
             for (Lines& lines : colours_) lines.clear();
@@ -139,7 +135,7 @@ void FixPhotometric::Take(SDKMsgPtr message) {
     if (message->GetType() == SDK_MSG_DATA) {
         if (isFirst_) BeginData();
         if (inverts_) {
-            const auto data = static_cast<SDKMsgDataC&>(*message).Data();
+            const auto data = To<SDKMsgDataC>(*message).Data();
             LW1_InvertData(data.data(), data.data(), static_cast<UINT>(data.size()));
         }
     }
@@ -162,15 +158,10 @@ PageQueue::PageQueue() {
 }
 
 SDKMsgPtr PageQueue::Get(int milliseconds) {
-    const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(std::max(milliseconds, 0));
+    const Deadline end(static_cast<DWORD>(std::max(milliseconds, 0)));
     while (repaired_.messages.empty()) {
-        int left = milliseconds;
-        if (milliseconds > 0) {
-            const auto rest =
-                std::chrono::duration_cast<std::chrono::milliseconds>(end - std::chrono::steady_clock::now());
-            left = std::max(static_cast<int>(rest.count()), 0);
-        }
-        SDKMsgPtr message = SDKScanQueueC::Get(left);
+        SDKMsgPtr message =
+            SDKScanQueueC::Get(milliseconds > 0 ? static_cast<int>(end.Left()) : milliseconds);
         if (!message) return nullptr;
         steps_.front()->Take(std::move(message));
     }

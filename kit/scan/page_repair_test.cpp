@@ -42,11 +42,9 @@ std::string Repaired(Messages... messages) {
             case SDK_MSG_WINDOW_DONE: seen += "done "; break;
             case SDK_MSG_PAGELEFTOUT: seen += "left out "; break;
             case SDK_MSG_SCAN_DONE: seen += "end "; break;
-            case SDK_MSG_ERROR:
-                seen += std::to_string(static_cast<SDKMsgErrorC&>(*message).code) + " ";
-                break;
+            case SDK_MSG_ERROR: seen += std::to_string(To<SDKMsgErrorC>(*message).code) + " "; break;
             case SDK_MSG_TAG_LONG: {
-                const auto& tag = static_cast<SDKMsgTagLongC&>(*message);
+                const auto& tag = To<SDKMsgTagLongC>(*message);
                 std::snprintf(text, sizeof text, "%d=%d ", tag.tag, tag.value);
                 seen += text;
                 break;
@@ -56,7 +54,7 @@ std::string Repaired(Messages... messages) {
                     seen.erase(seen.size() - 2);
                 else
                     seen += "[";
-                for (const int byte : static_cast<SDKMsgDataC&>(*message).Data()) {
+                for (const int byte : To<SDKMsgDataC>(*message).Data()) {
                     std::snprintf(text, sizeof text, seen.ends_with("[") ? "%02x" : " %02x", byte);
                     seen += text;
                 }

@@ -6,7 +6,8 @@
 namespace {
 
 std::size_t BytesOf(const SDKMsgC& message) {
-    return message.GetType() == SDK_MSG_DATA ? static_cast<const SDKMsgDataC&>(message).Count() : 0;
+    const auto* const data = As<SDKMsgDataC>(message);
+    return data ? data->Count() : 0;
 }
 
 bool IsSetting(const SDKMsgC& message) {

@@ -233,7 +233,7 @@ bool ScanLoop::ReadWindow() {
             code = thrown;
         }
         if (data) {
-            size_.Add(static_cast<const SDKMsgDataC&>(*data));
+            size_.Add(To<SDKMsgDataC>(*data));
             pages_.Put(std::move(data));
         }
         if (code == error::EndOfData) return size_.End(), true;
@@ -278,9 +278,8 @@ void ScanLoop::AdvanceWindow() {
 
 void ScanLoop::PutDueTags() {
     for (SDKMsgPtr& message : std::exchange(due_, {})) {
-        if (message->GetType() == SDK_MSG_TAG_LONG) {
-            const auto& value = static_cast<SDKMsgTagLongC&>(*message);
-            if (SDKTagBaseC* setting = driver_.FindTag(value.tag)) setting->SetLong(0, value.value);
+        if (const auto* const number = As<SDKMsgTagLongC>(*message)) {
+            if (SDKTagBaseC* setting = driver_.FindTag(number->tag)) setting->SetLong(0, number->value);
         }
         pages_.Put(std::move(message));
     }

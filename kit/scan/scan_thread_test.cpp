@@ -79,11 +79,9 @@ class FeederC : public SDKDriverBaseC {
         for (;;) {
             const SDKMsgPtr message = Scan().Get();
             switch (message->GetType()) {
-                case SDK_MSG_DATA:
-                    seen += std::to_string(static_cast<SDKMsgDataC&>(*message).Data()[0]) + " ";
-                    break;
+                case SDK_MSG_DATA: seen += std::to_string(To<SDKMsgDataC>(*message).Data()[0]) + " "; break;
                 case SDK_MSG_TAG_LONG: {
-                    const auto& tag = static_cast<SDKMsgTagLongC&>(*message);
+                    const auto& tag = To<SDKMsgTagLongC>(*message);
                     const char* const name = tag.tag == tag::Window      ? "w"
                                              : tag.tag == tag::FedSheets ? "fed"
                                                                          : "separator";
@@ -96,7 +94,7 @@ class FeederC : public SDKDriverBaseC {
                     Scan().ReleaseWindow();
                     break;
                 case SDK_MSG_ERROR: {
-                    const int code = static_cast<SDKMsgErrorC&>(*message).code;
+                    const int code = To<SDKMsgErrorC>(*message).code;
                     seen += std::to_string(code) + " ";
                     if (code == error::ScanStopped) {
                         Scan().ReleaseWindow();

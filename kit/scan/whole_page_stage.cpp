@@ -23,13 +23,11 @@ std::vector<SDKMsgPtr> CopyOfSheet(const WholePage& page) {
     for (const auto* messages : {&page.head, &page.behind}) {
         for (const SDKMsgPtr& message : *messages) {
             const auto isAbout = [&](int tag) { return IsAbout(message, tag); };
-            if (std::ranges::any_of(numbers, isAbout)) {
-                const auto& number = static_cast<const SDKMsgTagLongC&>(*message);
-                copies.push_back(std::make_unique<SDKMsgTagLongC>(number.tag, number.value));
-            } else if (std::ranges::any_of(texts, isAbout)) {
-                const auto& text = static_cast<const SDKMsgTagAsciiC&>(*message);
-                copies.push_back(std::make_unique<SDKMsgTagAsciiC>(text.tag, text.text));
-            }
+            if (const auto* number = As<SDKMsgTagLongC>(*message);
+                number && std::ranges::any_of(numbers, isAbout))
+                copies.push_back(std::make_unique<SDKMsgTagLongC>(number->tag, number->value));
+            if (const auto* text = As<SDKMsgTagAsciiC>(*message); text && std::ranges::any_of(texts, isAbout))
+                copies.push_back(std::make_unique<SDKMsgTagAsciiC>(text->tag, text->text));
         }
     }
     return copies;

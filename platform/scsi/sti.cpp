@@ -80,9 +80,9 @@ class ProcessLock {
         std::ranges::replace(fileName, '/', '-');
         const std::string path = LinuxPath(TempFolder()) + "/" + fileName;
         Descriptor file(open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600));
-        const auto end = std::chrono::steady_clock::now() + patience;
+        const Deadline end(static_cast<DWORD>(patience.count()));
         while (flock(file, LOCK_EX | LOCK_NB) != 0) {
-            if (std::chrono::steady_clock::now() >= end) return false;
+            if (end.Passed()) return false;
             std::this_thread::sleep_for(std::chrono::milliseconds(20));
         }
         holder.file = std::move(file);

@@ -10,6 +10,7 @@
 #include <utility>
 
 #include "platform/scsi/closed_files.h"
+#include "platform/system/time.h"
 
 namespace {
 
@@ -137,10 +138,10 @@ std::size_t UsbConnection::ReadEvent(std::span<std::uint8_t> data, const Patienc
 
 void UsbConnection::Reset() {
     constexpr std::chrono::milliseconds silence(100);
-    constexpr std::chrono::seconds longest(5);
+    constexpr DWORD longest = 5000;  // milliseconds
     for (const UsbPipe& pipe : {pipes_.in, pipes_.out}) libusb_clear_halt(device_.get(), pipe.address);
     left_ = {};
     packets_.resize(0x10000);
-    for (const auto end = std::chrono::steady_clock::now() + longest; std::chrono::steady_clock::now() < end;)
+    for (const Deadline end(longest); !end.Passed();)
         if (Move(pipes_.in, packets_, {.timeout = silence}).bytes == 0) break;
 }

@@ -170,7 +170,7 @@ void CurlewDriverC::DevReadNext(SDKMsgPtr& data) {
         data = MakeRest();
         throw error::EndOfData;
     }
-    if (data) missingBytes_ -= std::min(static_cast<SDKMsgDataC&>(*data).Count(), missingBytes_);
+    if (data) missingBytes_ -= std::min(To<SDKMsgDataC>(*data).Count(), missingBytes_);
 }
 
 // White paper, where the scanner has given up. A page that is looked for ends where it does.

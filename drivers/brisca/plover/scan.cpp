@@ -116,7 +116,7 @@ void PloverDriverC::SendWindowTags() {
 
 void PloverDriverC::DevReadNext(SDKMsgPtr& data) {
     const auto dump = [&] {
-        if (data) dump_.Write(static_cast<const SDKMsgDataC&>(*data).Data());
+        if (data) dump_.Write(To<SDKMsgDataC>(*data).Data());
     };
     try {
         sheet_.Read(device_, !Scan().IsSheetStart(), data);

@@ -11,8 +11,7 @@ namespace {
 PagePieces DataOf(std::deque<SDKMsgPtr> messages) {
     PagePieces pieces;
     for (SDKMsgPtr& message : messages) {
-        if (message->GetType() == SDK_MSG_DATA)
-            pieces.emplace_back(static_cast<SDKMsgDataC*>(message.release()));
+        if (auto data = Take<SDKMsgDataC>(message)) pieces.push_back(std::move(data));
     }
     return pieces;
 }

@@ -453,11 +453,11 @@ TEST(RureZev, WorksOnPagesOfAnyLength) {
         bool isBlack = true;
         for (const SDKMsgPtr& message : Process(libraries, width, lines, announced)) {
             if (message->GetType() == SDK_MSG_TAG_LONG) {
-                const auto& tag = static_cast<const SDKMsgTagLongC&>(*message);
+                const auto& tag = To<SDKMsgTagLongC>(*message);
                 tags[tag.tag] = tag.value;
             }
             if (message->GetType() != SDK_MSG_DATA) continue;
-            const auto data = static_cast<const SDKMsgDataC&>(*message).Data();
+            const auto data = To<SDKMsgDataC>(*message).Data();
             size += data.size();
             isBlack = isBlack && std::ranges::all_of(data, [](auto byte) { return byte == 0xFF; });
         }

@@ -15,19 +15,15 @@ class WatchCodes final : public PageFilter {
 
   private:
     void OnTag(SDKMsgPtr message) override {
-        if (message->GetType() == SDK_MSG_TAG_LONG) {
-            const auto& [tag, value] = Read(*message);
-            if (tag == tag::BarcodeType && Patch2 <= value && value <= PatchT) found_.patch = value;
-            if (tag == tag::SheetEnd) {
+        if (const auto* const number = As<SDKMsgTagLongC>(*message)) {
+            const LONG value = number->value;
+            if (number->tag == tag::BarcodeType && Patch2 <= value && value <= PatchT) found_.patch = value;
+            if (number->tag == tag::SheetEnd) {
                 found_.sheet = value;
                 return;
             }
         }
         PageFilter::OnTag(std::move(message));
-    }
-    static std::pair<int, int> Read(const SDKMsgC& message) {
-        const auto& attribute = static_cast<const SDKMsgTagLongC&>(message);
-        return {attribute.tag, attribute.value};
     }
 
     FoundCodes& found_;
