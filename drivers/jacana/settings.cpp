@@ -239,18 +239,13 @@ std::span<const Setting> JacanaSettings() {
          .store = StoreInAll<"SubWindow">, .viewOf = {"SubWindow"}, .text = SectionText},
         {.name = "SubWindowCount", .keys = {"Window"}, .choice = List({0, 1, 2, 3, 4}), .enabled = IsBitonal,
          .store = StoreSectionCount},
-        {.name = "XPositionInch", .keys = {"Window", "SubWindow"}, .enabled = IsPartThere},
-        {.name = "YPositionInch", .keys = {"Window", "SubWindow"}, .enabled = IsPartThere},
-        {.name = "ImageWidthInch", .keys = {"Window", "SubWindow"}, .enabled = IsPartThere},
-        {.name = "ImageLengthInch", .keys = {"Window", "SubWindow"}, .enabled = IsPartThere},
-        {.name = "XPosition", .keys = {"Window", "SubWindow"}},
-        {.name = "YPosition", .keys = {"Window", "SubWindow"}},
-        {.name = "ImageWidth", .keys = {"Window", "SubWindow"}},
-        {.name = "ImageLength", .keys = {"Window", "SubWindow"}},
+        {.name = "XPositionInch", .enabled = IsPartThere},
+        {.name = "YPositionInch", .enabled = IsPartThere},
+        {.name = "ImageWidthInch", .enabled = IsPartThere},
+        {.name = "ImageLengthInch", .enabled = IsPartThere},
 
         // ---- Image type
         {.name = "KFactor", .enabled = Never},
-        {.name = "PlanarConfiguration", .enabled = Is<"SamplesPerPixel", 3>},
         {.name = "Dither", .keys = {"Window", "SubWindow"}, .enabled = All<IsBitonal, IsPartThere>},
         {.name = "ColorReductMethod", .enabled = Never},
         {.name = "BrightnessAuto", .keys = {"Window"}},
@@ -325,6 +320,6 @@ std::span<const Setting> JacanaSettings() {
         {.name = "InkLevel", .choice = One(1), .enabled = HasEndorser, .readOnly = Never},
     };
     // clang-format on
-    static const std::vector<Setting> settings = InOrder(order, {own});
+    static const std::vector<Setting> settings = InOrder(order, {own, AreaOfEachPart()});
     return settings;
 }

@@ -64,8 +64,6 @@ std::span<const Setting> QuailSettings() {
 
         {.name = "ScanAheadMaxPages", .choice = PagesToReadAhead},
 
-        {.name = "WindowCountFront", .readOnly = Never},
-        {.name = "WindowCountBack", .readOnly = Never},
 
         {.name = "Compression", .saved = false},
         {.name = "ColorReductMethod", .saved = false},

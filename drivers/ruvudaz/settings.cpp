@@ -55,23 +55,13 @@ std::span<const Setting> FamilySettings() {
         {.name = "UIWindow", .choice = One(0), .text = InterfaceWindowText, .companions = {1146}},
         {.name = "Window", .choice = Windows, .text = WindowText},
         {.name = "SubWindowCount", .keys = {"Window"}},
-        {.name = "WindowCountFront", .readOnly = Never},
-        {.name = "WindowCountBack", .readOnly = Never},
         {.name = "PageSize", .keys = {"Cropping"}, .choice = PageSizes, .readOnly = IsOn<"Cropping">, .companions = {1140}},
         {.name = "EnableArea", .choice = One(1), .enabled = Not<IsOn<"Cropping">>},  // cropped pages are looked for everywhere
         {.name = "XResolution", .companions = {1139}},
         {.name = "PageOrientation", .help = 274, .companions = {1144}},
         {.name = "FeedOrientation", .enabled = KnowsOrientation, .help = 275, .companions = {1145}},
-        {.name = "XPositionInch", .keys = {"Window", "SubWindow"}},
-        {.name = "YPositionInch", .keys = {"Window", "SubWindow"}},
-        {.name = "ImageWidthInch", .keys = {"Window", "SubWindow"}},
-        {.name = "ImageLengthInch", .keys = {"Window", "SubWindow"}},
         {.name = "MaxLengthDots", .choice = LongestArea},
         {.name = "MaxWidthDots", .choice = WidestArea},
-        {.name = "XPosition", .keys = {"Window", "SubWindow"}},
-        {.name = "YPosition", .keys = {"Window", "SubWindow"}},
-        {.name = "ImageWidth", .keys = {"Window", "SubWindow"}},
-        {.name = "ImageLength", .keys = {"Window", "SubWindow"}},
 
         // ---- Image type and compression
         {.name = "UIMode", .choice = InterfaceModes, .fallback = FirstMode, .enabled = CanChangeMode, .visible = ShowsMode,
@@ -83,8 +73,6 @@ std::span<const Setting> FamilySettings() {
         {.name = "DTCSelectionEnable", .choice = List({0, 1}), .enabled = CanChooseProcessing, .visible = HasProcessing},
         {.id = 1440, .name = "DTCSelection", .keys = {"Window"}, .choice = DtcModes, .declared = HasProcessing,
          .enabled = CanChooseDtcMode, .visible = HasProcessing, .afterStore = FollowDtcMode, .text = UsedDtcModeText},
-        {.name = "KFactor", .enabled = Is<"Compression", 3>},
-        {.name = "PlanarConfiguration", .enabled = Is<"SamplesPerPixel", 3>},
         {.name = "Dither", .keys = {"UIMode"}, .choice = Dithers, .enabled = CanDither, .companions = {1141}},
         {.name = "DitherDownloadSupported", .choice = DitherDownloads, .enabled = UsesOwnDither, .visible = TakesDither},
         {.name = "ColorReductMethod", .enabled = CanReduceColours},
@@ -339,6 +327,6 @@ std::span<const Setting> FamilySettings() {
         {.name = "UsePrePick", .choice = List({0, 1}, 1), .enabled = HasPrePick, .saved = true},
     };
     // clang-format on
-    static const std::vector<Setting> settings = InOrder(order, {own});
+    static const std::vector<Setting> settings = InOrder(order, {own, AreaOfEachPart()});
     return settings;
 }

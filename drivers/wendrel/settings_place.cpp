@@ -10,10 +10,6 @@ static SDKChoiceBaseC ValueOf(SDKTagBaseC& tag) {
 
 std::span<const Setting> PlaceSettings() {
     static const Setting settings[] = {
-        {.name = "XPositionInch", .keys = {"Window", "SubWindow"}},
-        {.name = "YPositionInch", .keys = {"Window", "SubWindow"}},
-        {.name = "ImageWidthInch", .keys = {"Window", "SubWindow"}},
-        {.name = "ImageLengthInch", .keys = {"Window", "SubWindow"}},
         {.name = "XPositionDriver", .choice = ValueOf<"XPosition">, .saved = false},
         {.name = "YPositionDriver", .choice = ValueOf<"YPosition">, .saved = false},
         {.name = "ImageWidthDriver", .choice = ValueOf<"ImageWidth">, .saved = false},

@@ -411,8 +411,8 @@ std::span<const Setting> standard::AreaSettings() {
          .afterStore = SelectWholeWindow, .text = WindowText},
         {.id = tag::SubWindow, .name = "SubWindow", .choice = One(0), .saved = false, .text = SubWindowText},
         {.id = tag::SubWindowCount, .name = "SubWindowCount", .choice = SubWindowCounts},
-        {.id = tag::WindowCountFront, .name = "WindowCountFront", .choice = FrontWindowCounts},
-        {.id = tag::WindowCountBack, .name = "WindowCountBack", .choice = BackWindowCounts},
+        {.id = tag::WindowCountFront, .name = "WindowCountFront", .choice = FrontWindowCounts, .readOnly = Never},
+        {.id = tag::WindowCountBack, .name = "WindowCountBack", .choice = BackWindowCounts, .readOnly = Never},
 
         {.id = tag::XResolution, .name = "XResolution", .type = TypeRational, .choice = XResolutions, .reported = false,
          .store = StoreXResolution},
@@ -465,5 +465,16 @@ std::span<const Setting> standard::AreaSettings() {
         {.id = tag::PreviewMode, .name = "PreviewMode", .choice = PreviewModes},
     };
     // clang-format on
+    return settings;
+}
+
+std::span<const Setting> AreaOfEachPart() {
+    static constexpr std::initializer_list<const char*> parts = {"Window", "SubWindow"};
+    static const Setting settings[] = {
+        {.name = "XPositionInch", .keys = parts},  {.name = "YPositionInch", .keys = parts},
+        {.name = "ImageWidthInch", .keys = parts}, {.name = "ImageLengthInch", .keys = parts},
+        {.name = "XPosition", .keys = parts},      {.name = "YPosition", .keys = parts},
+        {.name = "ImageWidth", .keys = parts},     {.name = "ImageLength", .keys = parts},
+    };
     return settings;
 }

@@ -84,10 +84,7 @@ inline void ResetArea(SDKTagBaseC& tag) {
     tag.GetDriver().ResetInchAreaTags();
 }
 
-// ---- Settings that show another one, and store there:
-//
-//     {.name = "BlankSkipOld", .choice = ChoiceOf<"BlankSkip">, .fetch = FetchOther<"BlankSkip">,
-//      .store = StoreOther<"BlankSkip">, .viewOf = {"BlankSkip"}}
+// ---- Settings that show another one, and store there (SameAs, below)
 
 template <SettingName other>
 SDKChoiceBaseC ChoiceOf(SDKTagBaseC& tag) {
@@ -139,4 +136,19 @@ std::string FetchOtherText(SDKTagBaseC& tag) {
 template <SettingName other>
 void StoreOtherText(SDKTagBaseC& tag, const std::string& text) {
     tag.Other(other).SetAscii(text);
+}
+
+// Another setting under a second name. The row states what differs, its type too:
+//
+//     SameAs<"EndorserIncStep">({.name = "EndorserIncStepDlg", .enabled = Prints})
+template <SettingName other>
+Setting SameAs(Setting row) {
+    static const std::initializer_list<const char*> itself = {other.text};
+    const bool isText = row.type == TypeAscii;
+    if (!row.choice) row.choice = ChoiceOf<other>;
+    if (!row.fetch) row.fetch = isText ? FetchRule(FetchOtherText<other>) : FetchRule(FetchOther<other>);
+    if (!row.store) row.store = isText ? StoreRule(StoreOtherText<other>) : StoreRule(StoreOther<other>);
+    if (row.viewOf.size() == 0) row.viewOf = itself;
+    if (!isText && !row.text && row.texts.size() == 0) row.text = TextOf<other>;
+    return row;
 }

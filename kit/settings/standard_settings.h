@@ -15,6 +15,10 @@ std::span<const Setting> UsualSettings();
 // Null: no standard setting has that name.
 const Setting* FindStandardSetting(std::string_view name);
 
+// For scanners that take a picture of several parts of a page: what tells where an area lies, for each picture and part.
+// A part of the driver's table, behind its own rows (InOrder).
+std::span<const Setting> AreaOfEachPart();
+
 // The driver's row with everything that it leaves out taken from the standard setting of the same name.
 Setting WithStandard(const Setting& row);
 

@@ -79,8 +79,6 @@ std::span<const Setting> CurlewSettings() {
          .store = StoreDeliveredDots<Vertical>},
 
         // ---- Image type
-        {.name = "KFactor", .enabled = Is<"Compression", 3>},
-        {.name = "PlanarConfiguration", .enabled = Is<"SamplesPerPixel", 3>},
         {.name = "BrightnessAuto", .choice = BrightnessAutomatics, .fallback = 0, .fetch = FetchBrightnessAuto,
          .store = StoreBrightnessAuto, .viewOf = {"Dither"}},
         {.name = "BrightnessManual", .fallback = 128, .enabled = Not<AnyOf<IsOn<"BrightnessAuto">, IsOn<"Gamma">>>},

@@ -66,26 +66,18 @@ std::span<const Setting> PloverSettings() {
 
         // ---- Sides, area, resolution
         {.name = "SubWindowCount", .keys = {"Window"}},
-        {.name = "WindowCountFront", .readOnly = Never},
-        {.name = "WindowCountBack", .readOnly = Never},
         {.name = "PageSize", .readOnly = FindsSize, .afterChange = Changed},
         {.name = "XResolution", .afterChange = Changed},
         {.name = "ScanOrientation", .afterChange = Changed},
         {.name = "DataOrientation", .afterChange = Changed},
-        {.name = "XPositionInch", .keys = {"Window", "SubWindow"}, .readOnly = FindsSize, .afterChange = Changed},
-        {.name = "YPositionInch", .keys = {"Window", "SubWindow"}, .readOnly = FindsSize, .afterChange = Changed},
-        {.name = "ImageWidthInch", .keys = {"Window", "SubWindow"}, .readOnly = FindsSize, .afterChange = Changed},
-        {.name = "ImageLengthInch", .keys = {"Window", "SubWindow"}, .readOnly = FindsSize, .afterChange = Changed},
-        {.name = "XPosition", .keys = {"Window", "SubWindow"}},
-        {.name = "YPosition", .keys = {"Window", "SubWindow"}},
-        {.name = "ImageWidth", .keys = {"Window", "SubWindow"}},
-        {.name = "ImageLength", .keys = {"Window", "SubWindow"}},
+        {.name = "XPositionInch", .readOnly = FindsSize, .afterChange = Changed},
+        {.name = "YPositionInch", .readOnly = FindsSize, .afterChange = Changed},
+        {.name = "ImageWidthInch", .readOnly = FindsSize, .afterChange = Changed},
+        {.name = "ImageLengthInch", .readOnly = FindsSize, .afterChange = Changed},
 
         // ---- Image type
         {.name = "SamplesPerPixel", .afterChange = Changed},
         {.name = "BitsPerSample", .afterChange = Changed},
-        {.name = "KFactor", .enabled = Is<"Compression", 3>},
-        {.name = "PlanarConfiguration", .enabled = Is<"SamplesPerPixel", 3>},
 
         // ---- Brightness, contrast, preview
         {.name = "BrightnessAuto", .fallback = 0, .enabled = CanFindBrightness, .afterChange = Changed},
@@ -563,6 +555,6 @@ std::span<const Setting> PloverSettings() {
         {.name = "UserPreference", .type = TypeAscii, .choice = Preferences, .store = ApplyPreference},
     };
     // clang-format on
-    static const std::vector<Setting> settings = InOrder(order, {own});
+    static const std::vector<Setting> settings = InOrder(order, {own, AreaOfEachPart()});
     return settings;
 }

@@ -40,6 +40,6 @@ static constexpr const char* order[] = {
 
 std::span<const Setting> DunlinSettings() {
     static const std::vector<Setting> settings =
-        WithOstrel(order, {DunlinFeedingSettings(), DunlinPictureSettings()});
+        WithOstrel(order, {DunlinFeedingSettings(), DunlinPictureSettings(), AreaOfEachPart()});
     return settings;
 }

@@ -68,8 +68,6 @@ std::span<const Setting> NightjarSettings() {
 
         // ---- Page
         {.name = "UIWindow", .choice = One(0)},
-        {.name = "WindowCountFront", .readOnly = Never},
-        {.name = "WindowCountBack", .readOnly = Never},
         {.name = "PageSize", .companions = {1140}},
         {.name = "XResolution", .choice = DotsPerInch, .companions = {1139}},
         {.name = "YResolution", .choice = DotsPerInch},
@@ -78,7 +76,6 @@ std::span<const Setting> NightjarSettings() {
         // ---- Image type
         {.name = "Mode", .companions = {1137}},
         {.name = "KFactor", .enabled = Never},
-        {.name = "PlanarConfiguration", .enabled = Is<"SamplesPerPixel", 3>},
         {.name = "DitherDownloadSupported", .choice = One(0), .enabled = Never},
         {.name = "ColorReductMethod", .enabled = Never},
 

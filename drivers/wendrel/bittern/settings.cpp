@@ -214,15 +214,7 @@ std::span<const Setting> BitternSettings() {
          .store = StoreAreaCount<1>, .viewOf = {"SubWindowCount"}},
         {.name = "SubWindowCountB", .choice = Range(0, 3), .readOnly = Never, .saved = false, .fetch = FetchAreaCount<-1>,
          .store = StoreAreaCount<-1>, .viewOf = {"SubWindowCount"}},
-        {.name = "WindowCountFront", .readOnly = Never},
-        {.name = "WindowCountBack", .readOnly = Never},
         {.name = "SubWindowEnabled", .choice = List({0, 1}), .enabled = IsBitonalByHand, .readOnly = Never, .saved = true},
-        {.name = "XPosition", .keys = {"Window", "SubWindow"}},
-        {.name = "YPosition", .keys = {"Window", "SubWindow"}},
-        {.name = "ImageWidth", .keys = {"Window", "SubWindow"}},
-        {.name = "ImageLength", .keys = {"Window", "SubWindow"}},
-        {.name = "KFactor", .enabled = Is<"Compression", 3>},
-        {.name = "PlanarConfiguration", .enabled = IsColour},
         {.name = "Dither", .keys = {"Window", "SubWindow"}, .enabled = IsBitonalByHand},
         {.name = "DitherDownLoadEnabled", .choice = List({0, 1}), .enabled = IsBitonalByHand, .saved = true},
         {.name = "BrightnessAuto", .fallback = 0, .enabled = IsBitonal, .readOnly = Never},
@@ -246,6 +238,6 @@ std::span<const Setting> BitternSettings() {
         {.name = "CounterShown", .choice = List({0, 1}), .enabled = IsOn<"ImprinterEnabled">, .readOnly = Never, .saved = false},
     };
     // clang-format on
-    static const std::vector<Setting> settings = InOrder(order, {own}, WendrelSettings());
+    static const std::vector<Setting> settings = InOrder(order, {own, AreaOfEachPart()}, WendrelSettings());
     return settings;
 }

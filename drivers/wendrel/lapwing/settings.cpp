@@ -110,18 +110,10 @@ std::span<const Setting> LapwingSettings() {
         {.id = 1403, .name = "BlackBorderRemoval", .choice = List({0, 1}), .enabled = HasImageFilters},
 
         {.name = "SubWindowCount", .keys = {"Window"}},
-        {.name = "WindowCountFront", .readOnly = Never},
-        {.name = "WindowCountBack", .readOnly = Never},
         {.name = "SubWindowEnabled", .choice = List({0, 1}), .enabled = HasAreas, .readOnly = Never, .saved = true},
         {.name = "ScanOrientation", .choice = ScanOrientations},
         {.name = "TotalOrientation", .choice = TotalOrientations},
-        {.name = "XPosition", .keys = {"Window", "SubWindow"}},
-        {.name = "YPosition", .keys = {"Window", "SubWindow"}},
-        {.name = "ImageWidth", .keys = {"Window", "SubWindow"}},
-        {.name = "ImageLength", .keys = {"Window", "SubWindow"}},
 
-        {.name = "KFactor", .enabled = Is<"Compression", 3>},
-        {.name = "PlanarConfiguration", .enabled = IsColour},
         {.name = "BrightnessAuto", .choice = BrightnessAutomatics},
         {.name = "BrightnessManual", .keys = {"Window", "SubWindow"}, .fallback = 128, .enabled = Not<IsOn<"BrightnessAuto">>},
         {.name = "Brightness", .keys = {"Window", "SubWindow"}},
@@ -133,6 +125,6 @@ std::span<const Setting> LapwingSettings() {
         {.id = 5002, .name = "JpegQuality", .choice = Range(1, 100, 1, 75), .readOnly = Never, .reported = false},
     };
     // clang-format on
-    static const std::vector<Setting> settings = InOrder(order, {own}, WendrelSettings());
+    static const std::vector<Setting> settings = InOrder(order, {own, AreaOfEachPart()}, WendrelSettings());
     return settings;
 }

@@ -80,9 +80,10 @@ bool IsOfImprinter(std::string_view name) {
 
 std::span<const Setting> OspreySettings() {
     static const std::vector<Setting> settings = [] {
-        std::vector<Setting> all =
-            InOrder(order, {SideSettings(), ModeSettings(), ProcessingChoices(), InterfaceSettings()},
-                    WendrelSettings());
+        std::vector<Setting> all = InOrder(
+            order,
+            {SideSettings(), ModeSettings(), ProcessingChoices(), InterfaceSettings(), AreaOfEachPart()},
+            WendrelSettings());
         for (Setting& row : all) {
             row = WithStandard(row);
             if (!row.readOnly) row.readOnly = Never;  // dialogs work with one of two pictures
