@@ -144,6 +144,13 @@ Texts ListSubfolders(const std::string& folder, bool recurse) {
     return FindAllFiles(AddBackslash(folder), recurse, true);
 }
 
+bool MeansWholeDrive(std::string_view pattern) {
+    const std::string folder = FolderOf(pattern);
+    const bool hasDrive = folder.find(':') == 1;
+    return folder.find_first_not_of("\\/", hasDrive ? 2 : 0) == folder.npos &&
+           (!hasDrive || FileNameOf(pattern).find_first_of("*?") != std::string::npos);
+}
+
 // --- Changes ---
 
 bool ForceFolder(const std::string& folder) {
@@ -192,6 +199,40 @@ bool RemoveFolderTree(const std::string& folder) {
     if (!FolderExists(folder)) return true;
     DeleteFolderContents(folder, true);
     return RemoveDirectory(RemoveBackslash(folder).c_str());
+}
+
+// Whether something has gone.
+static bool DeleteFitting(const std::string& folder, const std::string& mask, const WalkStep& step,
+                          Texts& left) {
+    bool hasGone = false;
+    const std::vector<FolderEntry> fitting = ListFolder(folder + mask);
+    for (const FolderEntry& entry : ListFolder(folder + "*.*")) {
+        if (!entry.isFolder) continue;
+        const std::string path = folder + entry.name;
+        step(path);
+        const bool isEmptied = !entry.isLink && DeleteFitting(path + "\\", mask, step, left);
+        const bool mayGo =
+            isEmptied || std::ranges::find(fitting, entry.name, &FolderEntry::name) != fitting.end();
+        if (mayGo && RemoveDirectory(path.c_str())) hasGone = true;
+    }
+    for (const FolderEntry& entry : fitting) {
+        if (entry.isFolder) continue;
+        const std::string path = folder + entry.name;
+        step(path);
+        MakeWritable(path);
+        if (DeleteFile(path.c_str())) {
+            hasGone = true;
+        } else {
+            left.push_back(path);
+        }
+    }
+    return hasGone;
+}
+
+Texts DeleteAllFiles(const std::string& mask, const WalkStep& step) {
+    Texts left;
+    DeleteFitting(FolderOf(mask), FileNameOf(mask), step, left);
+    return left;
 }
 
 void DeleteFileOnReboot(const std::string& path) {

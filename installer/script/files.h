@@ -41,6 +41,9 @@ using WalkStep = std::function<bool(const std::string& path)>;
 Texts FindAllFiles(const std::string& mask, bool recurse, bool folders, const WalkStep& step = {});
 Texts ListSubfolders(const std::string& folder, bool recurse);
 
+// What an empty variable leaves of "C:\$FOLDER$\*.*".
+bool MeansWholeDrive(std::string_view pattern);
+
 // --- Changes ---
 
 bool ForceFolder(const std::string& folder);  // with all missing parents
@@ -50,6 +53,9 @@ void ShareFile(const std::string& path);
 // Read-only files too; what can't be deleted stays.
 void DeleteFolderContents(const std::string& folder, bool recurse);
 bool RemoveFolderTree(const std::string& folder);
+// Files and empty folders that fit "folder\mask", in all subfolders, too, and folders that are empty only by that. Gives the
+// files that are left.
+Texts DeleteAllFiles(const std::string& mask, const WalkStep& step);
 void DeleteFileOnReboot(const std::string& path);
 bool ReplaceFile(const std::string& source, const std::string& target);  // copies over it, read-only or not
 bool CopyFileIfChanged(const std::string& source, const std::string& target);  // when the sizes differ

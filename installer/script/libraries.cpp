@@ -167,6 +167,7 @@ static HRESULT RegisterServer(const std::string& path, bool registers) {
 }
 
 HRESULT RegisterLibrary(const std::string& path, bool registers) {
+    if (path.empty()) return HRESULT_FROM_WIN32(ERROR_FILE_NOT_FOUND);
     const OleSession session;
     const std::string extension = ToUpper(FileExtNoDot(path));
     try {

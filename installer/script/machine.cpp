@@ -127,10 +127,11 @@ DWORD RegistryView() {
 
 bool DeleteRegistryKeyView(HKEY root, const std::string& path) {
     const std::size_t last = path.rfind('\\');
-    const std::string parentPath = last == std::string::npos ? "" : path.substr(0, last);
-    const std::string name = path.substr(last + 1);
+    if (last == path.npos) return false;
+    const std::string parentPath = path.substr(0, last), name = path.substr(last + 1);
     HKEY parent = 0;
-    if (name.empty()) return false;  // it would mean all keys of the parent
+    // What an empty variable leaves would mean the keys of all programs.
+    if (name.empty() || parentPath.find_first_not_of('\\') == path.npos) return false;
     if (RegOpenKeyEx(root, parentPath.c_str(), 0, KEY_WRITE | registryView, &parent) != 0) return false;
     const LONG error = RegDeleteTree(parent, name.c_str());
     RegCloseKey(parent);

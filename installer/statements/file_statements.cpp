@@ -87,33 +87,13 @@ static void FindFiles(Call& call) {
     if (call.IsStopRequested()) call.Fail("The search has been stopped.");
 }
 
-// Folders go once they are empty, so it takes several rounds. Gives what is left at the end.
-static Texts DeleteAllFiles(const std::string& mask, Progress& progress) {
-    Texts found;
-    std::size_t earlier = 0;
-    do {
-        earlier = found.size();
-        found = FindAllFiles(mask, true, true, Follow(progress));
-        for (const std::string& path : found) {
-            if (FolderExists(path)) continue;
-            SetFileAttributes(path.c_str(), FILE_ATTRIBUTE_NORMAL);
-            DeleteFile(path.c_str());
-        }
-        for (const std::string& path : found) RemoveDirectory(path.c_str());
-    } while (found.size() != earlier);
-    return found;
-}
-
 static void DeleteFiles(Call& call) {
     const std::string mask = call.Text(1);
-    const std::string folder = FolderOf(mask);
-    // What an empty variable leaves of "$FOLDER$\*.*" means the whole drive.
-    if (folder.find_first_not_of("\\/") == folder.npos) return call.Fail("\"" + mask + "\" names no folder.");
+    if (MeansWholeDrive(mask)) return call.Fail("\"" + mask + "\" names no folder.");
     const Texts left = call.RunWorker<Texts>(
-        [&](std::stop_token) { return DeleteAllFiles(mask, call.engine.host.progress); }, WorkEnds::ByItself);
-    for (const std::string& path : left) {
-        if (FileExists(path)) return call.Fail("\"" + path + "\" can't be deleted.");
-    }
+        [&](std::stop_token) { return DeleteAllFiles(mask, Follow(call.engine.host.progress)); },
+        WorkEnds::ByItself);
+    if (!left.empty()) return call.Fail("\"" + left.front() + "\" can't be deleted.");
     call.Tell("Nothing is left of \"" + mask + "\".");
 }
 
@@ -168,7 +148,9 @@ const Statements& FileStatements() {
                         result.Required()("FOUND")},
          .run = FindFiles},
         {.name = "Delete Files Recursive",
-         .does = "Deletes them at once, in all subfolders, too.",
+         .does = "Deletes them at once, in all subfolders, too. Folders that fit go when they are empty, and "
+                 "so do those "
+                 "that are empty only by that.",
          .parameters = {path("files")},
          .run = DeleteFiles},
         {.name = "Register Library",

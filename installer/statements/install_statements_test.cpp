@@ -15,6 +15,7 @@
 #include "platform/system/module.h"
 #include "platform/system/paths.h"
 #include "platform/system/registry.h"
+#include "platform/system/registry_store.h"
 #include "platform/window/message.h"
 #include "platform/window/window.h"
 #include "platform/window/window_messages.h"
@@ -216,6 +217,42 @@ TEST(InstallStatements, TextsAreTakenApart) {
         EXPECT_EQ(run.Value("FIRST"), first) << text << " " << mode;
         EXPECT_EQ(run.Value("SECOND"), second) << text << " " << mode;
     }
+}
+
+TEST(InstallStatements, FoldersGoWithTheirLastFile) {
+    const auto make = [] {
+        for (const char* folder : {"empty", "old.tmp", "full\\deep", "mixed"})
+            ForceFolder(std::string("C:\\tidied\\") + folder);
+        for (const char* file : {"full\\deep\\a.tmp", "mixed\\a.tmp", "mixed\\a.txt"})
+            WriteWholeFile(std::string("C:\\tidied\\") + file, "");
+    };
+    const std::pair<const char*, Texts> cases[] = {
+        {"*.none", {"empty", "full", "mixed", "old.tmp"}}, {"*.tmp", {"empty", "mixed"}}, {"*.*", {}}};
+    for (const auto& [mask, left] : cases) {
+        make();
+        TestSetup run;
+        run.Execute({{"Delete Files Recursive", {std::string("C:\\tidied\\") + mask}}});
+        Texts folders;
+        for (const std::string& path : ListSubfolders("C:\\tidied", false))
+            folders.push_back(FileNameOf(path));
+        EXPECT_EQ(folders, left) << mask;
+    }
+}
+
+TEST(InstallStatements, RootDeletesWhatIsRegisteredForAllUsers) {
+    if (geteuid() != 0) GTEST_SKIP() << "only root";
+    {
+        const ForAllUsers all(true);
+        WriteRegistryText(HKEY_LOCAL_MACHINE, "Software\\Old\\Version", "Name", "1");
+        WriteRegistryText(HKEY_LOCAL_MACHINE, "Software\\Old", "Name", "1");
+    }
+    TestSetup run;
+    run.Execute({{"Delete Registry", {"2", "Software\\Old\\Version", "", "TRUE"}},
+                 {"Delete Registry", {"2", "Software\\Old", "Name", "FALSE"}},
+                 {"Check Registry", {"KEY", "2", "Software\\Old\\Version", "Name"}},
+                 {"Check Registry", {"VALUE", "2", "Software\\Old", "Name"}}});
+    EXPECT_EQ(run.Value("KEY"), "NO$KEY");
+    EXPECT_THAT(run.Value("VALUE"), ::testing::StartsWith("NO$")) << run.Log();
 }
 
 TEST(InstallStatements, RandomNumbersAreTheSameInEveryRun) {
@@ -507,6 +544,7 @@ TEST(InstallStatements, ValuesStayValues) {
     WriteWholeFile(outside, "Inhalt");
     WriteWholeFile("C:\\hostile\\inside.txt", "");
     WriteRegistryText(HKEY_CURRENT_USER, "Software\\Neighbour", "Name", "bleibt");
+    WriteRegistryText(HKEY_CLASSES_ROOT, "CLSID\\{program}\\LocalServer32", "", "bleibt");
 
     TestSetup run;
     run.setup.variables = {{"NASTY", nasty},
@@ -529,8 +567,11 @@ TEST(InstallStatements, ValuesStayValues) {
         {"Evaluate Expression", {"$OR$ = \"b\"", "RIGHT"}},
         {"Delete Files Recursive", {"C:\\hostile\\$UP$\\*.txt"}},
         {"Delete Files Recursive", {"$NOTHING$\\*.txt"}},
+        {"Delete Files Recursive", {"C:\\$NOTHING$\\*.txt"}},
         {"Write to Text File", {"C:\\hostile\\$UP$\\outside.txt", "mehr"}},
         {"Delete Registry", {"1", "Software\\$NOTHING$", "", "TRUE"}},
+        {"Delete Registry", {"1", "Software$NOTHING$", "", "TRUE"}},
+        {"Register Library", {"$NOTHING$", "FALSE"}},
         {"Schedule Task", {"Job2", "", "", "", "", "", "", "", "", "a.exe", "", "$LINES$"}},
     };
     script.insert(script.end(), lines.begin(), lines.end());
@@ -544,6 +585,7 @@ TEST(InstallStatements, ValuesStayValues) {
     EXPECT_EQ(run.Value("ADDED") + run.Value("KNOWN") + run.Value("RIGHT"), "10FALSE");
     EXPECT_EQ(ReadWholeFile(outside), "Inhalt");
     EXPECT_EQ(ReadRegistryText(HKEY_CURRENT_USER, "Software\\Neighbour", "Name"), "bleibt");
+    EXPECT_EQ(ReadRegistryText(HKEY_CLASSES_ROOT, "CLSID\\{program}\\LocalServer32", ""), "bleibt");
     EXPECT_FALSE(FileExists(WindowsFolder() + "\\Tasks\\Job2.job"));
     for (std::size_t i = 4; i < lines.size(); ++i) {
         EXPECT_THAT(run.Log(), HasSubstr("Statement " + std::to_string(first + i + 1) + " "));

@@ -3,6 +3,7 @@
 #include "installer/script/statement.h"
 #include "platform/system/errors.h"
 #include "platform/system/registry.h"
+#include "platform/system/registry_store.h"
 
 namespace installer {
 
@@ -45,6 +46,7 @@ static void ReadRegistry(Call& call) {
 }
 
 static void DeleteRegistry(Call& call) {
+    const ForAllUsers scope(true);  // as far as this user may
     const HKEY root = RootKey(call, 1);
     const std::string path = call.Text(2);
     if (call.IsTrue(4)) {

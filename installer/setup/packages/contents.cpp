@@ -158,11 +158,9 @@ class Chooser {
         return FilePath(folder, name);
     }
 
-    // What an empty value leaves of "[1]\*.*" means the whole drive.
     static std::string Pattern(const std::string& path) {
-        const std::string folder = FolderOf(path);
-        if (folder.find_first_not_of("\\/") == folder.npos) throw Failure(Message::NoFolderNamed, path);
-        return FilePath(folder, FileNameOf(path));
+        if (MeansWholeDrive(path)) throw Failure(Message::NoFolderNamed, path);
+        return FilePath(FolderOf(path), FileNameOf(path));
     }
 
     std::string Root(const std::string& root) const {
