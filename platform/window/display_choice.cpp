@@ -1,4 +1,4 @@
-// Whether there is a display; only then is its module, with all that it needs, loaded.
+// Whether there is a display. Its module, with all that it needs, is loaded only where one is named.
 #include <dlfcn.h>
 
 #include <cstdio>
@@ -9,15 +9,15 @@
 #include "platform/window/display.h"
 #include "platform/window/screen.h"
 
-bool HasScreen() {
+namespace {
+
+thread_local int nobodyThere = 0;
+
+bool IsNamed() {
     const char* setting = std::getenv("SCANNING_DISPLAY");
     if (setting && *setting) return std::string_view(setting) != "off";
     return std::getenv("DISPLAY") || std::getenv("WAYLAND_DISPLAY");
 }
-
-namespace {
-
-thread_local int nobodyThere = 0;
 
 std::string DisplayModule() {
     Dl_info own;
@@ -27,7 +27,7 @@ std::string DisplayModule() {
 
 // The module stays loaded: its thread runs until the program ends.
 Display* Open() {
-    if (!HasScreen()) return nullptr;
+    if (!IsNamed()) return nullptr;
     void* module = dlopen(DisplayModule().c_str(), RTLD_NOW);
     const auto open = module ? reinterpret_cast<Display* (*)()>(dlsym(module, "OpenDisplay")) : nullptr;
     if (open) return open();
@@ -35,11 +35,19 @@ Display* Open() {
     return nullptr;
 }
 
+Display* TheDisplay() {
+    static Display* const display = Open();
+    return display;
+}
+
 }  // namespace
 
+bool HasScreen() {
+    return TheDisplay() != nullptr;
+}
+
 Display* Display::Get() {
-    static Display* const display = Open();
-    return NobodyThere::Holds() ? nullptr : display;
+    return NobodyThere::Holds() ? nullptr : TheDisplay();
 }
 
 NobodyThere::NobodyThere() {

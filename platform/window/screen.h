@@ -1,7 +1,7 @@
 #pragma once
 
-// Whether windows would be seen: SCANNING_DISPLAY=off keeps them in memory, =on insists; otherwise DISPLAY or
-// WAYLAND_DISPLAY decide.
+// Whether windows are seen. The display is that of DISPLAY or WAYLAND_DISPLAY, and it may refuse us, as a user's refuses
+// root. SCANNING_DISPLAY=off keeps windows in memory.
 bool HasScreen();
 
 // While one lives nobody is asked anything on its thread: dialogs that it opens are cancelled unseen, as on a computer

@@ -33,12 +33,13 @@ int main(int count, char** arguments) try {
         std::fputs(usage, stdout);
         return 0;
     }
-    if (!HasScreen() && !installer::ParseCommandLine(list).silent) {
-        std::fputs("The setup's pages need a screen, and there is none. \"/s\" installs without questions.\n",
-                   stderr);
+    setenv("HOME", HomeFolder().c_str(), 1);  // "sudo -E" brings somebody else's
+    if (!installer::ParseCommandLine(list).silent && !HasScreen()) {
+        std::fputs(
+            "The setup's pages need a screen, and none can be opened. \"/s\" installs without questions.\n",
+            stderr);
         return installer::RuntimeErrorExit;
     }
-    setenv("HOME", HomeFolder().c_str(), 1);  // "sudo -E" brings somebody else's
     EndOnSignals();
     ExitProcess(static_cast<DWORD>(installer::RunSetup(ModulePath(0), list)));
 } catch (const std::filesystem::filesystem_error& error) {
