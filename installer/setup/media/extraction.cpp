@@ -147,8 +147,11 @@ std::string SetupMedia::InUsersWords(const std::string& error) const {
 }
 
 ExtractResult SetupMedia::ExtractWebMedia(const WebMediaJob& job, std::stop_token stop) {
-    const std::string temporary = AddBackslash(TempFolder());
+    const std::string name = FileNameWithoutExt(job.archive), folder = AddBackslash(job.folder);
+    // A folder of its own: only what belongs to the block counts, whatever else the archive brings.
+    const std::string temporary = folder + name + ".~new\\", unpacked = temporary + name;
     const std::string title = job.title + "\r";
+    RemoveFolderTree(temporary);  // of a run that was killed
     std::string error = ExtractSetupArchive({
         .archive = job.archive,
         .folder = temporary,
@@ -156,13 +159,11 @@ ExtractResult SetupMedia::ExtractWebMedia(const WebMediaJob& job, std::stop_toke
         .progress = [&](const std::string& file,
                         int percent) { return ShowFile(title, file, percent, stop); },
     });
-    const std::string name = FileNameWithoutExt(job.archive);
-    const std::string unpacked = temporary + name;
-    const std::string folder = AddBackslash(job.folder);
-    if (!error.empty() || !PlaceFiles(name, unpacked + "\\", folder) ||
-        !CopyFolderTree(unpacked, folder + name, true)) {
-        if (error.empty()) error = ErrorText(GetLastError());
-        RemoveFolderTree(unpacked);
+    const bool isPlaced = error.empty() && PlaceFiles(name, unpacked + "\\", folder) &&
+                          CopyFolderTree(unpacked, folder + name, true);
+    if (error.empty() && !isPlaced) error = ErrorText(GetLastError());
+    RemoveFolderTree(temporary);
+    if (!error.empty()) {
         if (job.failed) job.failed("\"" + FileNameOf(job.archive) + "\": " + error, InUsersWords(error));
         return error == archiveNotReadable ? ExtractResult::WrongPassword : ExtractResult::Failed;
     }

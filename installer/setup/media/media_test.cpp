@@ -127,7 +127,11 @@ struct WebMedia : testing::Test {
 };
 
 TEST_F(WebMedia, GoToTheirBlockAndToOtherBlocksThatNeedThem) {
-    WriteArchive(job.archive, {{"Extras/logo.bmp", "logo"}, {"Extras/docs/help.txt", "help"}});
+    const std::string running = TempFolder() + "\\kze1\\setup.msi";
+    WriteWholeFile(running, "the package");
+    WriteArchive(
+        job.archive,
+        {{"kze1/setup.msi", "another"}, {"Extras/logo.bmp", "logo"}, {"Extras/docs/help.txt", "help"}});
     job.keepFolder = "C:\\keep";
     ForceFolder(job.keepFolder);
     EXPECT_EQ(media.ExtractWebMedia(job, user.get_token()), ExtractResult::Done);
@@ -135,6 +139,8 @@ TEST_F(WebMedia, GoToTheirBlockAndToOtherBlocksThatNeedThem) {
     EXPECT_EQ(Content("C:\\cache\\B\\logo.bmp"), "logo");
     EXPECT_EQ(Content("C:\\cache\\Extras\\docs\\help.txt"), "help");
     EXPECT_FALSE(FileExists("C:\\cache\\Extras\\logo.bmp"));
+    EXPECT_EQ(Content(running), "the package");
+    EXPECT_THAT(FindAllFiles("C:\\cache\\*.*", true, false).size(), 3u) << "only what belongs to the block";
     EXPECT_FALSE(FileExists(job.archive)) << "a download isn't needed any more";
     EXPECT_TRUE(FileExists("C:\\keep\\Extras.7zip"));
     EXPECT_EQ(progress.Get().text, "Extracting Web Media: Extras\rhelp.txt, 100% complete");

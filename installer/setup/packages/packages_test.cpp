@@ -400,6 +400,15 @@ TEST_F(PackageTest, AllUsersCanUseWhatIsInstalledForThem) {
     EXPECT_TRUE(FileExists(RootFolder() + "/.local/share/applications/Probe/Menu.desktop"));
 }
 
+TEST_F(PackageTest, OnlyWhoInstallsMayChangeThePrograms) {
+    const mode_t mask = umask(0);
+    EXPECT_EQ(Run(), "COMPLETE") << lastError;
+    umask(mask);
+    for (const char* path : {"", "bin", "bin\\engine.dll", "menu", "menu\\Probe.desktop"})
+        EXPECT_EQ(fs::status(LinuxPath(folder + path)).permissions() & fs::perms{0022}, fs::perms::none)
+            << path;
+}
+
 TEST_F(PackageTest, RepairsChangesAndUpgrades) {
     ASSERT_EQ(Run(), "COMPLETE");
     fs::permissions(LinuxPath("C:\\Apps\\Probe\\bin\\engine.dll"), fs::perms{0600});

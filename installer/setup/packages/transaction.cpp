@@ -232,8 +232,7 @@ unsigned RightsOf(const std::string& place) {
 
 unsigned RightsFor(const std::string& place, const ContentFile& file, bool isForAll) {
     unsigned rights = isForAll && !file.isPrivate ? 0644 : RightsOf(place) | 0600;
-    if (file.isProgram && !file.isPrivate && IsAdministrator())
-        rights &= 0755;  // nobody else changes root's programs
+    if (file.isProgram && !file.isPrivate) rights &= 0755;  // nobody else changes programs
     return file.isProgram ? rights | (rights & 0444) >> 2 : rights;
 }
 
@@ -295,7 +294,11 @@ Transaction::Transaction(const Changes& changes) : changes_(changes) {
         WriteJournal(newFolders);
         for (const std::string& folder : newFolders) {
             if (!ForceFolder(folder)) throw Failure(Message::CannotMakeFolder, folder, GetLastError());
-            if (changes.isForAll) fs::permissions(LinuxPath(folder), fs::perms{0755});
+            // Nobody else changes the programs there, whatever the user's umask.
+            changes.isForAll
+                ? fs::permissions(LinuxPath(folder), fs::perms{0755})
+                : fs::permissions(LinuxPath(folder), fs::perms::group_write | fs::perms::others_write,
+                                  fs::perm_options::remove);
         }
         for (const auto& [path, content] : changes.files) {
             const std::string place = PlaceOf(path, content);
