@@ -94,6 +94,10 @@ TEST(Paths, AreShownAsThisMachineWritesThemAndTypedInEitherForm) {
                  {"  ", ""},
                  {"/", "/"}};
     for (const auto& row : cases) EXPECT_EQ(TypedPath(row.typed, "/srv"), row.meant) << row.typed;
+    for (const char* shared : {"/tmp", "/tmp/nobody/has/made/it"}) {
+        setenv("HOME", shared, 1);
+        EXPECT_EQ(HomeFolder() == shared, geteuid() != 0) << "root trusts no folder of all";
+    }
     setenv("HOME", home.c_str(), 1);
 }
 

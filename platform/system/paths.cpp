@@ -133,11 +133,15 @@ bool HasOwnRoot() {
     return root && *root;
 }
 
-// Root may have come with somebody else's HOME, as with "sudo -E". What lies there isn't root's to trust, and what he
-// leaves there its owner couldn't change any more.
+// Root may have come with somebody else's HOME, as with "sudo -E", or with one that all share, such as /tmp. What lies there
+// isn't root's to trust, and what he leaves there its owner couldn't change any more.
 static bool IsOwnHome(const char* home) {
-    struct stat folder {};
-    return geteuid() != 0 || stat(home, &folder) != 0 || folder.st_uid == 0;
+    if (geteuid() != 0) return true;
+    std::error_code none;
+    fs::path place = fs::absolute(home, none);
+    while (place.has_relative_path() && !fs::exists(fs::symlink_status(place, none)))
+        place = place.parent_path();  // that decides who makes it
+    return NobodyElseCanWrite(place);
 }
 
 std::string HomeFolder() {
