@@ -246,6 +246,49 @@ TEST_F(Engines, RefuseWhatTheyCantScan) {
     }
 }
 
+// Who ends or begins anew behind a front leaves the scanner to others, and nobody gets the back as his page.
+TEST_F(Engines, ForgetTheBackThatNobodyFetches) {
+    using Begin = const EngineFunction<BOOL()> Engine::*;
+    for (const Begin begin :
+         {&Engine::TerminateDriver, &Engine::InitializeDriver, &Engine::InitializeScanner}) {
+        Start(models[0]);
+        Scan(Page(ImageKind::Grey, engine::BothSides, 150));
+        EXPECT_TRUE(((*engine).*begin)());
+        testclock::SetSpeed(20);
+        std::thread([&] { EXPECT_TRUE(engine->LampOn()); }).join();
+        testclock::SetSpeed(1);
+        engine->InitializeDriver();
+        engine->InitializeScanner();
+        const EngineScanParam page = Page(ImageKind::Grey, engine::Glass, 100);
+        EXPECT_TRUE(Scan(page) == Photograph(page, SheetSide::Front, ImageKind::Grey, 100));
+    }
+}
+
+TEST_F(Engines, TakeTheSamePageInFinerUnitsAndWithOtherGains) {
+    constexpr WORD isFine = 0x0040, setsGains = 0x0080;
+    Start(models[2]);
+    const EngineScanParam usual = Page(ImageKind::Grey, engine::Glass, 150);
+    const Bytes plain = Scan(usual);
+    EngineScanParam fine = usual;
+    fine.ExtScanParam |= isFine;
+    for (WORD* measure : {&fine.Left, &fine.Top, &fine.Width, &fine.Length})
+        *measure = static_cast<WORD>(8 * *measure);
+    EXPECT_TRUE(Scan(fine) == plain);
+
+    EngineScanParam bright = usual;
+    bright.ExtScanParam |= setsGains;
+    for (const std::size_t colour : {0, 1, 2}) bright.own[2 * colour] = 120;  // percent
+    const Bytes brighter = Scan(bright);
+    EXPECT_TRUE(brighter != plain);
+    EXPECT_TRUE(Scan(bright) == brighter);
+    EXPECT_TRUE(Scan(usual) == plain);
+
+    EngineScanParam none = usual;
+    none.ExtScanParam |= engine::ext::HasResolutions;  // which are 0
+    EXPECT_FALSE(engine->SetScanParameter(&none));
+    EXPECT_EQ(engine->Status(), 151);
+}
+
 TEST_F(Engines, ForgetTheBackOfASheetThatJams) {
     Start(models[0]);
     EngineScanParam page = Page(ImageKind::Colour, engine::BothSides, 300);
@@ -581,6 +624,40 @@ TEST(ShortAnswers, AreFilledUp) {
     EXPECT_EQ(ability.glassWidth, 2550);
     EXPECT_EQ(ability.feederLength, 4200);
     EXPECT_EQ(ability.halftoneNumbers[4], 5);
+}
+
+// Scanners keep their serial number and counters where callers may write, too.
+TEST_F(Engines, LoseNothingThatTheScannerKeeps) {
+    constexpr int read = 0x28, send = 0x2A, nothingToReport = 123;
+    constexpr sim::Sense fault{3, 0x11, 0}, refusal{5, 0x26, 0};
+    for (const Model& model : models) {
+        SCOPED_TRACE(model.name);
+        Start(model);
+        const HMODULE module = LoadLibrary(model.engine);
+        const auto write = FindExport<BOOL(const BYTE*)>(module, "WriteNVMData");
+        const auto readBack = FindExport<BOOL(BYTE*)>(module, "ReadNVMData");
+        const auto test = FindExport<BOOL()>(module, "TestNVM");
+        Bytes record(128), now(128);
+        std::iota(record.begin(), record.begin() + 40, std::uint8_t{1});
+        ASSERT_TRUE(write(record.data()) && readBack(record.data()));
+        if (model.engine != std::string_view("dormouse.dll")) {  // which has no such test
+            scanner->AnswerWith(read, fault, 1, 1);
+            EXPECT_FALSE(test());
+        }
+        EXPECT_TRUE(readBack(now.data()) && now == record);
+        scanner->AnswerWith(send, refusal);
+        EXPECT_FALSE(write(now.data()));
+        EXPECT_NE(engine->Status(), nothingToReport);
+
+        scanner->Unplug();
+        EXPECT_FALSE(engine->LampOn());
+        scanner->PlugIn();
+        if (model.engine != std::string_view("shrew.dll")) {  // which keeps an error until it is asked
+            EXPECT_TRUE(engine->LampOn());
+            EXPECT_EQ(engine->Status(), nothingToReport);
+        }
+        FreeLibrary(module);
+    }
 }
 
 // Calls for makers, which few programs make.

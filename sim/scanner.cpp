@@ -153,10 +153,10 @@ void Scanner::AnswerLate(std::chrono::milliseconds delay) {
     delay_ = delay;
 }
 
-void Scanner::AnswerWith(int operationCode, const Sense& sense, int times) {
+void Scanner::AnswerWith(int operationCode, const Sense& sense, int times, int behind) {
     const std::lock_guard lock(lock_);
     if (times > 0)
-        answers_[operationCode] = {sense, times};
+        answers_[operationCode] = {sense, times, behind};
     else
         answers_.erase(operationCode);
 }
@@ -385,7 +385,8 @@ void Scanner::Handle(Command& command) {
     if (command.size() != known->second.length) throw sense::InvalidCommandField;
     if (command.Byte(1) & 0xE0) throw sense::NoSuchUnit;
     CheckBits(command, known->second.bits, sense::InvalidCommandField, "the command");
-    if (const auto answer = answers_.find(operation); answer != answers_.end()) {
+    if (const auto answer = answers_.find(operation);
+        answer != answers_.end() && --answer->second.behind < 0) {
         const Sense wanted = answer->second.sense;
         isWanted_ = true;
         if (--answer->second.times <= 0) answers_.erase(answer);

@@ -64,7 +64,8 @@ class Scanner : public ScsiUnit {
 
     void AnswerLate(
         std::chrono::milliseconds delay);  // the next command; one that is longer than its time-out fails
-    void AnswerWith(int operationCode, const Sense& sense, int times = 1);  // when this command comes next
+    // When this command comes next, or once so many of them have gone well.
+    void AnswerWith(int operationCode, const Sense& sense, int times = 1, int behind = 0);
     // From the next command on, until PlugIn. Commands end at their time-out or when they are aborted, if at all.
     void StopAnswering(bool evenWhenAborted = false);
 
@@ -189,7 +190,7 @@ class Scanner : public ScsiUnit {
     std::chrono::milliseconds delay_{0};
     struct Answer {
         Sense sense;
-        int times = 0;
+        int times = 0, behind = 0;
     };
     std::map<int, Answer> answers_;  // by operation code
     bool attention_ = false;

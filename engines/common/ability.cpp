@@ -4,13 +4,6 @@
 
 namespace {
 
-template <std::size_t size>
-void SetText(char (&field)[size], std::string_view text, std::size_t longest = size - 1) {
-    text = text.substr(0, longest);
-    const std::size_t end = text.find_last_not_of(std::string_view(" \0", 2));
-    std::ranges::copy(text.substr(0, end + 1), field);
-}
-
 int PathsOf(const engine::InquiryData& scanner) {
     constexpr int glass = 0x80, sheetsOnly = 0x40, feeder = 0x20;
     return scanner.ScannerType | (scanner.FB ? sheetsOnly : glass | (scanner.ADF ? feeder : 0));

@@ -1,7 +1,8 @@
 // A coefficient of a scanner's colour matrix: its sign, two bits for whole ones and ten for the rest. Callers count in
-// 1/10000.
+// 1/10000. What is too large for that becomes the largest.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <cstdlib>
 #include <span>
@@ -13,7 +14,7 @@ constexpr int oneInMatrix = 10'000;
 
 inline int MatrixWord(int coefficient) {
     constexpr int sign = 0x1000, parts = 1024;
-    const int size = std::abs(coefficient);
+    const int size = std::min(std::abs(coefficient), 4 * oneInMatrix - 1);
     return (coefficient < 0 ? sign : 0) | size / oneInMatrix << 10 | size % oneInMatrix * parts / oneInMatrix;
 }
 // As they are sent.

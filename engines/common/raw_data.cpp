@@ -6,17 +6,17 @@
 
 namespace {
 
-constexpr int noStrip = 185, rawLines = 0x71;
+constexpr int noStrip = 185, rawLines = 0x71, rawArea = 0x90;
 constexpr engine::Read rawFormat{0x70};
 constexpr std::size_t colours = 3;
 
 struct Strip {
     SampleFile lines = {};
     std::vector<std::uint32_t> whites = {};  // up to 1023, pixel by pixel
-    std::size_t begin = 0, end = 0;          // columns that are lit
+    std::size_t begin = 0, end = 0;          // columns that count
 };
 
-Strip ReadStrip(CommandLink& link) {
+Strip ReadStrip(CommandLink& link, const std::optional<Columns>& columns) {
     constexpr int twoMoreBits = 2;
     constexpr std::uint32_t lit = 256;
     engine::CalibrationFormat format;
@@ -34,17 +34,26 @@ Strip ReadStrip(CommandLink& link) {
                           .samples = std::string(lines.begin(), lines.end())},
                 .whites = engine::WhiteOfColumns(format, colours, twoMoreBits, lines),
                 .end = format.PixelPerLine};
+    if (columns) {
+        strip.begin = std::min(columns->begin, strip.end);
+        strip.end = std::min(strip.begin + columns->count, strip.end);
+    }
     const auto isDark = [&](std::size_t column) { return strip.whites[column * colours] < lit; };
-    while (strip.begin < strip.end && isDark(strip.begin)) ++strip.begin;
-    while (strip.end > strip.begin && isDark(strip.end - 1)) --strip.end;
+    while (!columns && strip.begin < strip.end && isDark(strip.begin)) ++strip.begin;
+    while (!columns && strip.end > strip.begin && isDark(strip.end - 1)) --strip.end;
     if (strip.begin == strip.end) throw EngineError{noStrip};
     return strip;
 }
 
 }  // namespace
 
-SensorView LookAtSensor(CommandLink& link) {
-    Strip strip = ReadStrip(link);
+std::size_t ReadFirstColumn(CommandLink& link) {
+    const auto area = link.Read(rawArea, 8);
+    return static_cast<std::size_t>(area[1] << 8 | area[2]);
+}
+
+SensorView LookAtSensor(CommandLink& link, std::optional<Columns> columns) {
+    Strip strip = ReadStrip(link, columns);
     SensorView view{.columns = {.bits = 10, .pixels = strip.lines.pixels}};
     view.columns.Add(strip.whites);
     view.lines = std::move(strip.lines);

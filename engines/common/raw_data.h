@@ -20,5 +20,12 @@ struct SensorView {
     SampleFile columns = {};  // what each column and colour makes of white, up to 1023
     RawDataRecord record = {};
 };
-// Of the strip of white in the scanner; the record leaves out its dark margins. Throws when there is none.
-SensorView LookAtSensor(CommandLink& link);
+
+struct Columns {
+    std::size_t begin, count;
+};
+// Which ones a scanner wants to be looked at.
+std::size_t ReadFirstColumn(CommandLink& link);
+// Of the strip of white in the scanner; the record is about the columns that it names, or leaves out the strip's dark margins.
+// Throws when there is none.
+SensorView LookAtSensor(CommandLink& link, std::optional<Columns> columns = {});

@@ -40,7 +40,24 @@ void UsbEngine::ExpectPage(const EngineScanParam& page) {
     if (page.ScanMethod > engine::Film) throw EngineError{noPage};  // they see one side only
 }
 
-// A scanner that refuses it would scan the page before. These engines let most of what scanners say pass.
+// These engines let most of what scanners say pass.
+void UsbEngine::ExpectDone(int refused) const {
+    constexpr int recovered = 1;  // it has rounded a number, perhaps, and goes on
+    if (link.report.key > recovered) throw EngineError{refused};
+}
+
+void UsbEngine::FeedPaper() {
+    constexpr std::uint8_t feed[] = {0x31, 2, 0, 0, 0, 0, 0, 0, 0, 0};
+    link.Run(feed, {}, Way::None);
+}
+
+void UsbEngine::Store(int type, std::span<const std::uint8_t> data) {
+    constexpr int writeFailed = 250;
+    link.Send(type, data);
+    ExpectDone(writeFailed);
+}
+
+// A scanner that refuses it would scan the page before.
 void UsbEngine::SendWindow(std::span<const std::uint8_t> window, int refused) {
     std::vector<std::uint8_t> data(window.begin(), window.end());
     try {
@@ -48,8 +65,7 @@ void UsbEngine::SendWindow(std::span<const std::uint8_t> window, int refused) {
     } catch (const EngineError&) {
         throw EngineError{refused};
     }
-    constexpr int recovered = 1;  // it has rounded a number, perhaps, and goes on
-    if (link.report.key > recovered) throw EngineError{refused};
+    ExpectDone(refused);
 }
 
 // A sign and a size of 23 bits.
@@ -81,5 +97,9 @@ void UsbEngine::StopScan() {
     if (!claim_ && IsScanning()) throw EngineError{busy};  // another program is
     claim_ = {};
     const CommandLink::Brief brief;
-    link.Run(scsi::ReleaseUnitCDB());
+    try {
+        link.Run(scsi::ReleaseUnitCDB());
+    } catch (const EngineError&) {
+        if (!link.HasTwins()) throw;  // who works on the engine itself takes scanners away in mid-page
+    }
 }

@@ -35,12 +35,15 @@ class UsbEngine {
     void MoveOptics(int place, std::size_t length, std::size_t at);
     int opticsAt = 0;
     bool HasPaper();
+    void FeedPaper();
     void StopScan();
+    // What the scanner keeps without power, by the type of the data.
+    void Store(int type, std::span<const std::uint8_t> data);
 
   protected:
     UsbEngine(const EngineCalls::Habits& habits, const char* scanClaim, std::vector<UsbProduct> products,
               const UsbLink::Habits& linkHabits)
-        : calls(habits), link(std::move(products), linkHabits), scanClaim(scanClaim) {}
+        : calls(habits), link(std::move(products), linkHabits, calls.lastError), scanClaim(scanClaim) {}
 
     void GetToKnow();  // what it can do, unless somebody has asked before
     // The scanner's highest resolutions. Who tells none isn't limited.
@@ -56,6 +59,7 @@ class UsbEngine {
         return (page_.ExtScanParam & onePass) == onePass;
     }
 
+    void ExpectDone(int refused) const;                                  // the last command; the error if not
     static void ExpectPage(const EngineScanParam& page);                 // that these scanners can scan
     void SendWindow(std::span<const std::uint8_t> window, int refused);  // the error then
 

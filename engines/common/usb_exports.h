@@ -106,8 +106,7 @@ BOOL GetADFStatus(BYTE* hasPaper) {
 
 template <auto& scanner>
 BOOL DoPaperFeed() {
-    constexpr std::uint8_t feed[] = {0x31, 2, 0, 0, 0, 0, 0, 0, 0, 0};
-    return scanner.Locked([&] { scanner.link.Run(feed, {}, Way::None); });
+    return scanner.Locked([] { scanner.FeedPaper(); });
 }
 
 template <auto& scanner>

@@ -63,10 +63,11 @@ class UsbLink::File {
     const HANDLE handle_;
 };
 
-UsbLink::UsbLink(std::vector<UsbProduct> products, const Habits& habits)
+UsbLink::UsbLink(std::vector<UsbProduct> products, const Habits& habits, std::atomic<int>& lastError)
     : CommandLink(engine::usualQualifier, habits.formatBytes),
       products_(std::move(products)),
-      habits_(habits) {}
+      habits_(habits),
+      lastError_(lastError) {}
 
 void UsbLink::Find() {
     const std::lock_guard lock(exchange_);
@@ -115,6 +116,7 @@ void UsbLink::Run(std::span<const std::uint8_t> command, std::span<std::uint8_t>
     Exchange(command, data, way);
     if (report.key == unitAttention) Exchange(command, data, way);
     if (missing_ != 0) throw EngineError{ShortRead};
+    lastError_ = 0;
 }
 
 // A transfer of whole packets waits for one more, so the last byte comes with the next piece.

@@ -21,10 +21,14 @@ class UsbLink final : public CommandLink {
         std::size_t formatBytes;                    // of lines for calibration
         int (*errorOf)(const SenseReport& report);  // 0: all is well
     };
-    UsbLink(std::vector<UsbProduct> products, const Habits& habits);
+    // `lastError` is that of the last command, too: 0 once one succeeds.
+    UsbLink(std::vector<UsbProduct> products, const Habits& habits, std::atomic<int>& lastError);
 
     void Find();  // throws when none of the products is there
     void Replace(std::size_t index, UsbProduct product);
+    bool HasTwins() const {
+        return products_[0] == products_[1];
+    }  // the maker's number was replaced by the engine's
 
     using CommandLink::Read;
     using CommandLink::Run;
@@ -41,6 +45,7 @@ class UsbLink final : public CommandLink {
 
     std::vector<UsbProduct> products_;
     const Habits habits_;
+    std::atomic<int>& lastError_;
     std::mutex exchange_;  // another thread may cancel, but not between a command and its data
     std::string path_;     // of the scanner that was found
     std::size_t missing_ = 0;

@@ -51,7 +51,7 @@ bool Dormouse::LoadFirmware() {
         calls.lastError = isThere;
         return true;
     }
-    Inquire(link, scanner_);
+    Inquire();
     std::string product(scanner_.Product.Text());
     product.erase(product.find_last_not_of(std::string_view(" \0", 2)) + 1);
     if (product.find_first_of("\\/:") != std::string::npos) {  // it would lead elsewhere
@@ -70,20 +70,25 @@ bool Dormouse::LoadFirmware() {
         for (int shift = 0; shift < 32; shift += 8)
             program.push_back(static_cast<std::uint8_t>(sum >> shift));
         link.Send(firmware, program);
-    } else {
-        calls.lastError = noFile;
     }
     link.Run(scsi::TestUnitReadyCDB());
     Sleep(3000);
+    if (!file) calls.lastError = noFile;
     return true;
+}
+
+void Dormouse::Inquire() {
+    constexpr int usualGlass = 2552;
+    ::Inquire(link, scanner_);
+    if (!scanner_.NewP) scanner_.FlatbedMaxWidth = usualGlass;
 }
 
 void Dormouse::ReadAbility(EngineAbility& ability) {
     constexpr int kind = 137, tooSmall = 154;
-    Inquire(link, scanner_);
+    Inquire();
     FillAbility(scanner_, ability);
-    const std::string_view vendor = scanner_.Vendor.Text();
-    std::copy_n(vendor.begin(), std::min(vendor.size(), sizeof(ability.vendor)), ability.vendor);
+    std::ranges::fill(ability.vendor, '\0');
+    SetText(ability.vendor, scanner_.Vendor.Text(), sizeof(ability.vendor));
     ability.kind = kind;
     ability.modes = modesOverUsb;
     if (ability.glassWidth < 1901 || ability.glassLength < 2551) throw EngineError{tooSmall};
@@ -91,8 +96,9 @@ void Dormouse::ReadAbility(EngineAbility& ability) {
 
 void Dormouse::ReadAbility(EngineAbilityEx& ability) {
     constexpr int tooSmall = 154;
-    Inquire(link, scanner_);
+    Inquire();
     FillAbilityEx(scanner_, "USB", ability);
+    std::iota(ability.halftoneNumbers, ability.halftoneNumbers + 5, BYTE{1});
     ability.abilities[0] |= savesPower;
     ability.abilities[1] |= 0xFA716BFF;
     ability.modes = modesOverUsb;

@@ -260,11 +260,11 @@ BOOL WriteNVMData(const BYTE* record) {
     return record && dormouse.Locked([&] {
         std::vector<BYTE> memory(record, record + memoryBytes);
         TurnNumbers(memory);
-        dormouse.link.Send(SendMemory, memory);
+        dormouse.Store(SendMemory, memory);
     });
 }
 BOOL InitializeNVM(void*) {
-    return dormouse.Locked([] { dormouse.link.Send(SendMemory, std::array<BYTE, memoryBytes>{}); });
+    return dormouse.Locked([] { dormouse.Store(SendMemory, std::array<BYTE, memoryBytes>{}); });
 }
 BOOL GetRawDataInfo(RawDataRecord* record) {
     return record && dormouse.Locked([&] {

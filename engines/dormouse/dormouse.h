@@ -27,6 +27,7 @@ class Dormouse : public UsbEngine {
     bool isFast = false;
 
   private:
+    void Inquire();
     void CheckPage();
     void PlanPage();
     void SendWindow();

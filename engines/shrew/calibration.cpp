@@ -2,6 +2,7 @@
 // column and colour.
 #include <algorithm>
 
+#include "engines/shrew/models.h"
 #include "engines/shrew/shrew.h"
 #include "kit/device/white_lines.h"
 #include "platform/system/paths.h"
@@ -56,7 +57,15 @@ void Shrew::Calibrate() {
 RawDataRecord Shrew::LookAtSensor() {
     GetToKnow();
     CheckLamp();
-    const SensorView view = ::LookAtSensor(device);
+    // The newer ones of these scanners don't say where to look.
+    constexpr int firstWithoutColumns = 108;
+    const int model = ModelOf(scanner_);
+    std::optional<Columns> columns;
+    if (model != OstrelS15 && !(model == OstrelS83 && RevisionOf(scanner_) >= firstWithoutColumns)) {
+        const std::size_t width = IsFromFeeder() ? scanner_.ADFMaxWidth : scanner_.FlatbedMaxWidth;
+        columns = {ReadFirstColumn(device), width * scanner_.OpticalResEx / 300};
+    }
+    const SensorView view = ::LookAtSensor(device, columns);
     const std::string folder = TempFolder() + "\\shrew\\";
     view.lines.Write(folder + "PrnuRawImg.dat");
     view.columns.Write(folder + "PRNU.dat");

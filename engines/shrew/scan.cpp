@@ -272,7 +272,7 @@ void Shrew::StopScan() {
 }
 
 void Shrew::EndSheet() {
-    isBackWaiting_ = false;
+    hasBackToCome_ = isBackWaiting_ = false;
     back_.Clear();
     const ShrewDevice::Brief brief;
     device.Run(scsi::ReleaseUnitCDB());

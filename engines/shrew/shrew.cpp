@@ -6,6 +6,7 @@
 #include <numeric>
 #include <utility>
 
+#include "engines/common/memory_test.h"
 #include "engines/shrew/memory.h"
 #include "platform/system/module.h"
 #include "platform/system/time.h"
@@ -37,14 +38,27 @@ BOOL UnlessBackWaits(Work work) {
 
 // ---- Coming and going
 
+// The lock stays with this thread until StopScan, also when the scan doesn't begin.
+bool hasLock = false;
+
+// Who begins anew, or ends, has given up the page that was under way, and the back that waits behind it.
+template <typename Work>
+BOOL WithoutPage(Work work) {
+    if (std::exchange(hasLock, false)) {
+        shrew.calls.Unlocked([] { shrew.EndSheet(); });
+        shrew.calls.Release();
+    }
+    return shrew.calls.Locked(work);
+}
+
 BOOL InitializeDriver() {
-    return shrew.calls.Locked([] { shrew.InitializeDriver(); });
+    return WithoutPage([] { shrew.InitializeDriver(); });
 }
 BOOL TerminateDriver() {
-    return shrew.calls.Locked([] { shrew.TerminateDriver(); });
+    return WithoutPage([] { shrew.TerminateDriver(); });
 }
 BOOL InitializeScanner() {
-    return shrew.calls.Locked([] { shrew.InitializeScanner(); });
+    return WithoutPage([] { shrew.InitializeScanner(); });
 }
 BOOL ChooseSCSIScannerByID(int adapter, int target) {
     return shrew.calls.Unlocked(
@@ -111,9 +125,6 @@ BOOL AskWhileWaiting(BOOL (*goesOn)(DWORD waited)) {
     shrew.device.goesOn = goesOn;
     return TRUE;
 }
-// The lock stays with this thread until StopScan, also when the scan doesn't begin.
-bool hasLock = false;
-
 BOOL StartScan() {
     if (shrew.HasBackWaiting()) return TRUE;
     return shrew.calls.Unlocked([] {
@@ -243,7 +254,7 @@ BOOL CheckPushButton(WORD* state) {
 BOOL ReadPushButton(BYTE* state) {
     return state && shrew.calls.Locked([&]() -> BOOL {
         *state = 0;
-        if (!shrew.Scanner().Ex1_ButtonControl) return FALSE;
+        if (!shrew.Scanner().Ex1_ButtonControl) return shrew.device.IsOverAspi();  // there that's no failure
         std::ranges::copy(shrew.device.Read(Buttons, 16), state);
         return TRUE;
     });
@@ -365,17 +376,14 @@ BOOL InitializeNVM(const BYTE* record) {
 }
 BOOL TestNVM() {
     return shrew.calls.Locked([]() -> BOOL {
-        const std::vector<BYTE> before = shrew.device.Read(Memory, memoryBlock);
         std::array<BYTE, memoryBlock> test{};
         MemoryRecord numbers{};
         std::iota(numbers.counters, std::end(numbers.counters), 0);
         std::iota(numbers.words, numbers.words + 3, WORD{4});
         numbers.words[6] = 7;
         WriteMemory(numbers, test);
-        shrew.device.Send(SendMemory, test);
-        const bool isKept = std::ranges::equal(shrew.device.Read(Memory, memoryBlock), test);
-        shrew.device.Send(SendMemory, before);
-        return isKept;
+        return KeepsMemory([] { return shrew.device.Read(Memory, memoryBlock); },
+                           [](std::span<const BYTE> block) { shrew.device.Send(SendMemory, block); }, {test});
     });
 }
 // The second byte of what the scanner says of its flash memory tells how pictures lie there.

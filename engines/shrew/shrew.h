@@ -33,6 +33,7 @@ class Shrew {
     void StartScan();
     void ReadScan(std::span<std::uint8_t> buffer);
     void StopScan();
+    void EndSheet();  // its back won't be read either
 
     // One command each (device_open.cpp)
     void SwitchLamp(bool on);
@@ -58,7 +59,6 @@ class Shrew {
     void SendTones(int channel);
     void Calibrate();  // calibration.cpp
     void ReadBlock();
-    void EndSheet();
 
     bool MakesBits() const { return IsBlackAndWhite(page_) && !isAsWanted_; }  // of grey
     bool IsFromFeeder() const {

@@ -41,6 +41,7 @@ void Tenrec::Calibrate() {
     link.ReadFormat(format);
     if (format.Flag == NotNeeded || (IsOnePass() && format.Flag != Needed)) return;
 
+    foundGains_ = {};  // it finds them anew
     const std::size_t colours = IsColour(page_) || format.Ability1 & inColour ? 3 : 1;
     const auto read = [&](int type) {
         return engine::WhiteOfColumns(format, static_cast<int>(colours), upperByte,

@@ -1,4 +1,6 @@
 // Who the scanner is, and what belongs to it.
+#include <cstdlib>
+
 #include "engines/tenrec/tenrec.h"
 #include "platform/system/ini.h"
 
@@ -16,7 +18,9 @@ std::optional<std::array<int, 9>> ReadMatrix(const engine::InquiryData& scanner)
     constexpr char file[] = "cm3.ini";
     std::string product(scanner.Product.Text());
     product.erase(product.find_last_not_of(' ') + 1);
-    const char* key = scanner.Revision.Text() >= "1.20" ? "1.20" : "1.00";
+    constexpr double newer = 1.2;
+    const char* key =
+        std::strtod(std::string(scanner.Revision.Text()).c_str(), nullptr) >= newer ? "1.20" : "1.00";
     const std::string section = ReadIniText(product.c_str(), key, "", file);
     if (section.size() < 2 || !GetPrivateProfileInt(section.c_str(), "Flag", 0, file)) return {};
     std::array<int, 9> matrix{};
@@ -41,8 +45,9 @@ void Tenrec::InitializeScanner() {
     link.Find();
     isKnown_ = false;
     plan_ = {};
+    foundGains_ = {};
     const CommandLink::Brief brief;
-    link.Run(scsi::TestUnitReadyCDB());
+    ExpectReady();
 }
 
 void Tenrec::ReadAbility(EngineAbility& ability) {
@@ -58,6 +63,7 @@ void Tenrec::ReadAbility(EngineAbility& ability) {
 }
 
 void Tenrec::ReadAbility(EngineAbilityEx& ability) {
+    if (!isTesting) ExpectReady();
     Inquire(link, scanner_);
     FillAbilityEx(scanner_, "USB", ability);
     std::copy_n("NONE", 4, ability.target);

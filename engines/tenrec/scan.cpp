@@ -2,6 +2,7 @@
 // colour by itself.
 #include <algorithm>
 #include <numeric>
+#include <utility>
 
 #include "engines/common/colour_matrix.h"
 #include "engines/common/scan_parameters.h"
@@ -39,7 +40,10 @@ void Tenrec::SetScanParameter(const EngineScanParam& page) {
     SendWindow();
     CheckLamp();
     if (scanner_.Ex1_SWCalibration) Calibrate();
-    if (page_.ExtScanParam & setsGains) AdjustGains();
+    if (page_.ExtScanParam & setsGains)
+        AdjustGains();
+    else if (const auto found = std::exchange(foundGains_, {}))
+        SendGains(*found);
     if (matrix_ && !IsBlackAndWhite(page_)) {
         WriteDownMatrix(*matrix_, notes);
         link.Send(colourMatrix, MatrixBytes(*matrix_));
@@ -56,7 +60,8 @@ void Tenrec::PlanPage() {
         page_.XResolution = static_cast<WORD>(RoundUp(page_.PixelNum * unit, page_.Width));
         page_.YResolution = static_cast<WORD>(RoundUp(page_.LineNum * unit, page_.Length));
     }
-    if (isImpossible(page_.XResolution, page_.YResolution)) throw EngineError{BadRequest};
+    if (!page_.XResolution || !page_.YResolution || isImpossible(page_.XResolution, page_.YResolution))
+        throw EngineError{BadRequest};
 
     constexpr int lowestX = 50, lowestY = 150;
     const int optical = std::max<int>(1, scanner_.OpticalResEx);
@@ -94,6 +99,11 @@ void Tenrec::PlanPage() {
              .wantedPixels = page_.PixelNum,
              .wantedLines = page_.LineNum};
     side_.Begin(plan_);
+    // The scanner hears of the usual unit only.
+    page_.Left = static_cast<WORD>(page_.Left * 300 / unit);
+    page_.Top = static_cast<WORD>(page_.Top * 300 / unit);
+    page_.Width = static_cast<WORD>(RoundUp(page_.Width * 300, unit));
+    page_.Length = static_cast<WORD>(RoundUp(page_.Length * 300, unit));
 }
 
 // Places are in 1/1200 inch, but sizes in 1/300.
@@ -142,18 +152,25 @@ void Tenrec::CheckLamp() {
 void Tenrec::AdjustGains() {
     constexpr int steps = 64;
     const auto brightness = [](int step) { return 6 / (1 + (steps - 1 - step) * 5.0 / (steps - 1)); };
-    engine::CalibrationFormat format;
-    link.ReadFormat(format);
-    const int now[] = {format.GainR, format.GainG, format.GainB};
-    std::array<std::uint8_t, 8> wanted{};
-    for (int colour = 0; colour < 3; ++colour) {
+    if (!foundGains_) {
+        engine::CalibrationFormat format;
+        link.ReadFormat(format);
+        foundGains_ = {static_cast<std::uint8_t>(format.GainR), static_cast<std::uint8_t>(format.GainG),
+                       static_cast<std::uint8_t>(format.GainB)};
+    }
+    std::array<std::uint8_t, 3> wanted{};
+    for (std::size_t colour = 0; colour < 3; ++colour) {
+        int step = (*foundGains_)[colour];
         const double target =
-            brightness(now[colour]) * (page_.own[2 * colour] | page_.own[2 * colour + 1] << 8) / 100;
-        int step = now[colour];
+            brightness(step) * (page_.own[2 * colour] | page_.own[2 * colour + 1] << 8) / 100;
         while (step + 1 < steps && brightness(step + 1) <= target) ++step;
         wanted[colour] = static_cast<std::uint8_t>(step);
     }
-    link.Send(gains, wanted);
+    SendGains(wanted);
+}
+
+void Tenrec::SendGains(const std::array<std::uint8_t, 3>& steps) {
+    link.Send(gains, {steps[0], steps[1], steps[2], 0, 0, 0, 0, 0});
 }
 
 // ---- Tone tables. Those for line art tell darkness, and a falling one makes no negative
@@ -213,7 +230,8 @@ void Tenrec::ReadScan(std::span<std::uint8_t> buffer) {
         for (;;) {
             buffer = buffer.subspan(side_.Take(buffer));
             if (buffer.empty()) return;
-            const std::size_t atOnce = IsBlackAndWhite(page_) ? 0x4000 : 0x100000, line = side_.ScannedLine();
+            const std::size_t atOnce = IsBlackAndWhite(page_) ? 0x4000 : IsOnePass() ? 0xFFFF : 0x100000;
+            const std::size_t line = side_.ScannedLine();
             const std::size_t lines = std::min(std::max<std::size_t>(1, atOnce / line), side_.LinesToCome());
             side_.Add(link.Read(static_cast<int>(engine::Read::Image), lines * line));
         }

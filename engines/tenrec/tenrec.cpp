@@ -7,6 +7,7 @@
 #include <random>
 
 #include "engines/common/colour_matrix.h"
+#include "engines/common/memory_test.h"
 #include "engines/common/raw_data.h"
 #include "engines/common/usb_exports.h"
 #include "platform/system/module.h"
@@ -14,7 +15,7 @@
 
 namespace {
 
-enum Reads { PreFocus = 0x10, Memory = 0x69, Holder = 0x87, RawArea = 0x90 };
+enum Reads { PreFocus = 0x10, Memory = 0x69, Holder = 0x87 };
 enum Sends {
     SendMemory = 0x85,
     SendFlash = 0x86,
@@ -23,7 +24,6 @@ enum Sends {
     RawControl = 0x93,
 };
 
-bool isTesting = false;  // by the maker
 std::optional<int> lastOptics;
 
 // ---- Coming and going
@@ -50,7 +50,7 @@ BOOL AssignUSBID(const char* text) {
     return TRUE;
 }
 BOOL CV_Test(int isOn) {
-    isTesting = isOn;
+    tenrec.isTesting = isOn;
     return TRUE;
 }
 BOOL CheckScannerState(int type, BYTE* state) {
@@ -116,7 +116,10 @@ BOOL GetRawData(DWORD length, BYTE* buffer) {
            tenrec.calls.Unlocked([&] { std::ranges::copy(tenrec.link.Read(RawLines, length), buffer); });
 }
 BOOL GetRawDataInfo(RawDataRecord* record) {
-    return record && tenrec.Locked([&] { *record = LookAtSensor(tenrec.link).record; });
+    constexpr std::size_t width = 15'300;
+    return record && tenrec.Locked([&] {
+        *record = LookAtSensor(tenrec.link, Columns{ReadFirstColumn(tenrec.link), width}).record;
+    });
 }
 // Samples of the last calibration, evenly spread, with three bytes each.
 BOOL GetShadingData(BYTE* dark, BYTE* white, int count) {
@@ -133,24 +136,31 @@ BOOL GetShadingData(BYTE* dark, BYTE* white, int count) {
     return TRUE;
 }
 BOOL GetPreFocusData(DWORD length, BYTE* buffer) {
-    return buffer &&
-           tenrec.calls.Unlocked([&] { std::ranges::copy(tenrec.link.Read(PreFocus, length), buffer); });
+    return buffer && tenrec.calls.Unlocked([&] {
+        tenrec.ExpectReady();
+        std::ranges::copy(tenrec.link.Read(PreFocus, length), buffer);
+    });
 }
 BOOL ReadHolderInfo(BYTE* info) {
-    return info && tenrec.Locked([&] { std::ranges::copy(tenrec.link.Read(Holder, 8), info); });
+    return info && tenrec.Locked([&] {
+        if (!tenrec.isTesting) tenrec.ExpectReady();
+        std::ranges::copy(tenrec.link.Read(Holder, 8), info);
+    });
 }
 BOOL SendHolderControl(int position) {
     constexpr int out = 0xFF, badPosition = 204;
     return tenrec.Locked([&] {
         const auto info = tenrec.link.Read(Holder, 8);
-        if (position > info[2] && position != out) throw EngineError{isTesting ? badPosition : badRequest};
+        if (position > info[2] && position != out)
+            throw EngineError{tenrec.isTesting ? badPosition : badRequest};
         std::array<BYTE, 8> control{info[0], static_cast<BYTE>(position)};
         tenrec.link.Send(MoveHolder, control);
     });
 }
 BOOL SetOpticalControl(short position) {
-    if (lastOptics == position) return TRUE;
     return tenrec.calls.Unlocked([&] {
+        tenrec.ExpectReady();
+        if (lastOptics == position) return;
         const int size = std::abs(position);
         std::array<BYTE, 8> control{static_cast<BYTE>(size >> 8 | (position > 0 ? 0x80 : 0)),
                                     static_cast<BYTE>(size)};
@@ -174,34 +184,31 @@ BOOL ReadNVMData(BYTE* record) {
     return record && tenrec.Locked([&] { std::ranges::copy(tenrec.link.Read(Memory, memoryBytes), record); });
 }
 BOOL WriteNVMData(const BYTE* record) {
-    return record && tenrec.Locked([&] { tenrec.link.Send(SendMemory, std::span(record, memoryBytes)); });
+    return record && tenrec.Locked([&] { tenrec.Store(SendMemory, std::span(record, memoryBytes)); });
 }
 BOOL InitializeNVM(const DWORD* size) {
     constexpr DWORD smallest = 40;
     return size && *size >= smallest && tenrec.Locked([&] {
         std::array<BYTE, memoryBytes> fresh{};
         std::fill(fresh.begin() + 64, fresh.end(), BYTE{0xFF});
-        tenrec.link.Send(SendMemory, fresh);
+        tenrec.Store(SendMemory, fresh);
     });
 }
 BOOL TestNVM() {
     return tenrec.Locked([]() -> BOOL {
-        const auto before = tenrec.link.Read(Memory, memoryBytes);
-        std::array<BYTE, memoryBytes> pattern{};
+        std::array<BYTE, memoryBytes> bits, chance;
         std::minstd_rand random(GetTickCount());
-        bool isKept = true;
-        for (int round = 0; round < 2 && isKept; ++round) {
-            for (std::size_t i = 0; i < pattern.size(); ++i)
-                pattern[i] = static_cast<BYTE>(round == 0 ? 1 << i % 8 : random());
-            tenrec.link.Send(SendMemory, pattern);
-            isKept = std::ranges::equal(tenrec.link.Read(Memory, memoryBytes), pattern);
+        for (std::size_t i = 0; i < memoryBytes; ++i) {
+            bits[i] = static_cast<BYTE>(1 << i % 8);
+            chance[i] = static_cast<BYTE>(random());
         }
-        tenrec.link.Send(SendMemory, before);
-        return isKept;
+        return KeepsMemory([] { return tenrec.link.Read(Memory, memoryBytes); },
+                           [](std::span<const BYTE> block) { tenrec.Store(SendMemory, block); },
+                           {bits, chance});
     });
 }
 BOOL DownloadFlashRAMData(const BYTE* data, DWORD length) {
-    return data && tenrec.Locked([&] { tenrec.link.Send(SendFlash, std::span(data, length)); });
+    return data && tenrec.Locked([&] { tenrec.Store(SendFlash, std::span(data, length)); });
 }
 
 }  // namespace

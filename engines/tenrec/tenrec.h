@@ -28,17 +28,28 @@ class Tenrec : public UsbEngine {
     std::span<const std::uint32_t> White() const { return white_; }
     std::span<const std::uint32_t> Dark() const { return dark_; }
 
+    // Unless it says that something is wrong.
+    void ExpectReady() { link.Run(scsi::TestUnitReadyCDB()); }
+    void FeedPaper() {
+        ExpectReady();
+        UsbEngine::FeedPaper();
+    }
+
     std::atomic<bool> isFast = true;
+    std::atomic<bool> isTesting = false;  // by the maker
 
   private:
     void PlanPage();
     void SendWindow();
     void CheckLamp();
     void AdjustGains();
+    void SendGains(const std::array<std::uint8_t, 3>& steps);
     void ResetTones();
 
     bool isKnown_ = false;                      // what it can do
     std::optional<std::array<int, 9>> matrix_;  // 1/10000
+    // Red, green and blue, as the scanner has found them for itself; empty while it has them
+    std::optional<std::array<std::uint8_t, 3>> foundGains_;
 
     std::vector<std::uint32_t> white_, dark_;
 };

@@ -157,6 +157,7 @@ void CorvaneScanner::Read(Command& command) {
         DarkLines = 0x66,
         RawFormat = 0x70,
         RawLines = 0x71,
+        RawArea = 0x90,
         Matrix = 0x83,
         Lamp = 0xA0
     };
@@ -177,6 +178,7 @@ void CorvaneScanner::Read(Command& command) {
             return GiveSensorLines(command, area_ && area_->picture.kind == ImageKind::Colour, false);
         case RawFormat: return GiveRawFormat(command);
         case RawLines: return GiveRawLines(command);
+        case RawArea: return command.Give(Reply(8), command.ThreeBytes(6));  // from the first column on
         case Matrix:
             return command.Give(matrix_.empty() ? std::vector<std::uint8_t>(18) : matrix_,
                                 command.ThreeBytes(6));
