@@ -6,6 +6,7 @@
 //     page.Take(buffer);
 #pragma once
 
+#include <algorithm>
 #include <optional>
 #include <span>
 #include <vector>
@@ -37,6 +38,10 @@ class PageAssembler {
 
     std::size_t ScannedLine() const { return plan_.format.ScannedBytes(); }  // bytes
     std::size_t LinesToCome() const { return linesToCome_; }
+    // Bytes to ask the scanner for: whole lines of the page, one at least, and no more than `most` otherwise.
+    std::size_t NextRead(std::size_t most) const {
+        return std::min(std::max<std::size_t>(1, most / ScannedLine()), linesToCome_) * ScannedLine();
+    }
     void Add(std::span<const std::uint8_t> lines);
 
     std::size_t Line() const;  // bytes, of the caller's

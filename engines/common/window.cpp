@@ -2,6 +2,31 @@
 
 #include <algorithm>
 
+#include "engines/common/scan_parameters.h"
+
+PagePlan PlanOf(const EngineScanParam& page, const engine::InquiryData& scanner, int bits, int pixels,
+                int lines) {
+    const int step = std::max<int>(1, bits == 24  ? scanner.PixelBoundaryColor
+                                      : bits == 8 ? scanner.PixelBoundaryGray
+                                                  : scanner.PixelBoundaryLineArt);
+    return {.format = {.bits = bits,
+                       .scannedPixels = static_cast<std::size_t>(RoundUp(pixels, step) * step),
+                       .pixels = static_cast<std::size_t>(pixels)},
+            .lines = static_cast<std::size_t>(lines),
+            .halftone = HalftoneOf(page),
+            .wantedPixels = page.PixelNum,
+            .wantedLines = page.LineNum};
+}
+
+void SetColoursApart(PagePlan& plan, int distance, int yResolution, const engine::InquiryData& scanner) {
+    const int optical = std::max<int>(1, scanner.OpticalResEx);
+    const auto linesBehind = [&](int apart) {
+        return static_cast<std::size_t>((apart * yResolution + optical / 2) / optical);
+    };
+    plan.greenBehind = linesBehind(distance / 2);
+    plan.blueBehind = linesBehind(distance);
+}
+
 void Describe(const EngineScanParam& page, const LineFormat& format, int xResolution, int yResolution,
               engine::WindowData& window) {
     constexpr int neutral = 128, unitsToWindow = 4, colourLight = 4, allLight = 6;

@@ -68,17 +68,8 @@ void Dormouse::PlanPage() {
     const int pixels = isScaled ? RoundUp(page_.Width * xResolution_, 300) : page_.PixelNum;
     const int lines = isScaled ? RoundUp(page_.Length * yResolution_, 300) : page_.LineNum;
     const int bits = IsColour(page_) ? 24 : IsBlackAndWhite(page_) && !isScaled ? 1 : 8;
-    const int step = std::max<int>(1, bits == 24  ? scanner_.PixelBoundaryColor
-                                      : bits == 8 ? scanner_.PixelBoundaryGray
-                                                  : scanner_.PixelBoundaryLineArt);
-    plan_ = {.format = {.bits = bits,
-                        .scannedPixels = static_cast<std::size_t>(RoundUp(pixels, step) * step),
-                        .pixels = static_cast<std::size_t>(pixels)},
-             .lines = static_cast<std::size_t>(lines),
-             .threshold = IsBlackAndWhite(page_) && isScaled ? middle : 0,
-             .halftone = HalftoneOf(page_),
-             .wantedPixels = page_.PixelNum,
-             .wantedLines = page_.LineNum};
+    plan_ = PlanOf(page_, scanner_, bits, pixels, lines);
+    plan_.threshold = IsBlackAndWhite(page_) && isScaled ? middle : 0;
     side_.Begin(plan_);
 }
 
@@ -153,18 +144,17 @@ bool Dormouse::ReadScan(std::span<std::uint8_t> buffer) {
     if (!claim_) throw EngineError{NoScan};
     if (buffer.size() % side_.Line() != 0) throw EngineError{BadRequest};
     std::ranges::fill(buffer, IsBlackAndWhite(page_) ? 0x00 : 0xFF);
-    const std::size_t most = IsOnePass() ? 40960 : 0x80000, line = side_.ScannedLine();
     for (;;) {
         buffer = buffer.subspan(side_.Take(buffer));
         if (buffer.empty()) return true;
         if (hasEnded_ || side_.LinesToCome() == 0) return false;
-        std::vector<std::uint8_t> block(std::min(std::max<std::size_t>(1, most / line), side_.LinesToCome()) *
-                                        line);
+        std::vector<std::uint8_t> block(side_.NextRead(IsOnePass() ? 40960 : 0x80000));
         try {
             link.Read(engine::ReadCDB(engine::Read::Image, block.size()), block);
         } catch (const EngineError& error) {
             if (error.number != EndOfPage) throw;
             hasEnded_ = true;
+            const std::size_t line = side_.ScannedLine();
             block.resize((block.size() - link.MissingBytes()) / line * line);
         }
         side_.Add(block);

@@ -97,29 +97,14 @@ void Shrew::CheckLamp() {
 void Shrew::SendWindow() {
     constexpr int middle = 128;
     const int bits = MakesBits() ? 8 : page_.BitsPerPixel;
-    const int step = std::max<int>(1, bits == 24  ? scanner_.PixelBoundaryColor
-                                      : bits == 8 ? scanner_.PixelBoundaryGray
-                                                  : scanner_.PixelBoundaryLineArt);
     constexpr int fromTheRight = 0x04;  // HasButtons in other engines
     const int pixels = isAsWanted_ ? page_.PixelNum : RoundUp(page_.Width * xResolution_, 300);
     const int lines = isAsWanted_ ? page_.LineNum : RoundUp(page_.Length * yResolution_, 300);
-    plan_ = {.format = {.bits = bits,
-                        .scannedPixels = static_cast<std::size_t>(RoundUp(pixels, step) * step),
-                        .pixels = static_cast<std::size_t>(pixels),
-                        .hasPlanes = bits == 24,
-                        .comesFromRight = IsFromFeeder() && scanner_.Span()[51] & fromTheRight},
-             .lines = static_cast<std::size_t>(lines),
-             .threshold = MakesBits() ? middle : 0,
-             .halftone = HalftoneOf(page_),
-             .wantedPixels = page_.PixelNum,
-             .wantedLines = page_.LineNum};
-    const int distance = bits == 24 ? scanner_.ColorPackLineDifference : 0;
-    const int resolution = std::max<int>(1, scanner_.OpticalResEx);
-    const auto linesBehind = [&](int apart) {
-        return static_cast<std::size_t>((apart * yResolution_ + resolution / 2) / resolution);
-    };
-    plan_.greenBehind = linesBehind(distance / 2);
-    plan_.blueBehind = linesBehind(distance);
+    plan_ = PlanOf(page_, scanner_, bits, pixels, lines);
+    plan_.format.hasPlanes = bits == 24;
+    plan_.format.comesFromRight = IsFromFeeder() && scanner_.Span()[51] & fromTheRight;
+    plan_.threshold = MakesBits() ? middle : 0;
+    if (bits == 24) SetColoursApart(plan_, scanner_.ColorPackLineDifference, yResolution_, scanner_);
     side_.Begin(plan_);
     isBackWaiting_ = false;
 
@@ -244,9 +229,7 @@ void Shrew::ReadScan(std::span<std::uint8_t> buffer) {
 
 void Shrew::ReadBlock() {
     constexpr int image = 0x00;
-    const std::size_t line = side_.ScannedLine();
-    const std::size_t size =
-        std::min(std::max<std::size_t>(1, longestRead / line), side_.LinesToCome()) * line;
+    const std::size_t size = side_.NextRead(longestRead);
     const auto read = [&] {
         constexpr int shortRead = 157;
         std::vector<std::uint8_t> lines = device.Read(image, size);

@@ -76,28 +76,15 @@ void Tenrec::PlanPage() {
         yResolution_ == page_.YResolution ? page_.LineNum : RoundUp(page_.Length * yResolution_, unit);
 
     const int bits = IsColour(page_) ? 24 : IsBlackAndWhite(page_) && !makesBits ? 1 : 8;
-    const int step = std::max<int>(1, bits == 24  ? scanner_.PixelBoundaryColor
-                                      : bits == 8 ? scanner_.PixelBoundaryGray
-                                                  : scanner_.PixelBoundaryLineArt);
     const int apart = bits == 24 && scanner_.Ex1_SWLineDiff ? scanner_.ColorPackLineDifference : 0;
-    const auto linesBehind = [&](int distance) {
-        return static_cast<std::size_t>((distance * yResolution_ + optical / 2) / optical);
-    };
     // The carriage moves four optical lines at a time.
     const int carriage = RoundUp(RoundUp(lines * optical, yResolution_), 4) * 4;
-    plan_ = {.format = {.bits = bits,
-                        .scannedPixels = static_cast<std::size_t>(RoundUp(pixels, step) * step),
-                        .pixels = static_cast<std::size_t>(pixels),
-                        .hasPlanes = bits == 24,
-                        .comesFromRight = page_.ScanMethod == engine::Feeder},
-             .lines = static_cast<std::size_t>(lines),
-             .extraLines = static_cast<std::size_t>(RoundUp(carriage * yResolution_, optical) - lines),
-             .greenBehind = linesBehind(apart / 2),
-             .blueBehind = linesBehind(apart),
-             .threshold = makesBits ? threshold : 0,
-             .halftone = HalftoneOf(page_),
-             .wantedPixels = page_.PixelNum,
-             .wantedLines = page_.LineNum};
+    plan_ = PlanOf(page_, scanner_, bits, pixels, lines);
+    plan_.format.hasPlanes = bits == 24;
+    plan_.format.comesFromRight = page_.ScanMethod == engine::Feeder;
+    plan_.extraLines = static_cast<std::size_t>(RoundUp(carriage * yResolution_, optical) - lines);
+    plan_.threshold = makesBits ? threshold : 0;
+    SetColoursApart(plan_, apart, yResolution_, scanner_);
     side_.Begin(plan_);
     // The scanner hears of the usual unit only.
     page_.Left = static_cast<WORD>(page_.Left * 300 / unit);
@@ -231,9 +218,7 @@ void Tenrec::ReadScan(std::span<std::uint8_t> buffer) {
             buffer = buffer.subspan(side_.Take(buffer));
             if (buffer.empty()) return;
             const std::size_t atOnce = IsBlackAndWhite(page_) ? 0x4000 : IsOnePass() ? 0xFFFF : 0x100000;
-            const std::size_t line = side_.ScannedLine();
-            const std::size_t lines = std::min(std::max<std::size_t>(1, atOnce / line), side_.LinesToCome());
-            side_.Add(link.Read(static_cast<int>(engine::Read::Image), lines * line));
+            side_.Add(link.Read(static_cast<int>(engine::Read::Image), side_.NextRead(atOnce)));
         }
     } catch (const EngineError&) {
         std::ranges::fill(buffer, 0xFF);
