@@ -97,6 +97,21 @@ void DrawLetter(cairo_t* page, const std::string&) {
     Write(page, inch, 668, "DejaVu Serif 11", "T. Marchetti");
 }
 
+static void WriteByHand(cairo_t* page, double top, Colour colour) {
+    Use(page, colour);
+    Write(page, inch, top, "DejaVu Serif Italic 13",
+          "Mrs Lindqvist has called: the parcel\nis at the gate. Please fetch it today.");
+}
+
+void DrawPencil(cairo_t* page, const std::string&) {
+    WriteByHand(page, 300, {0.62, 0.62, 0.62});
+}
+
+void DrawPens(cairo_t* page, const std::string&) {
+    WriteByHand(page, 300, {0.86, 0.12, 0.16});
+    WriteByHand(page, 400, {0.14, 0.22, 0.67});
+}
+
 void DrawNotes(cairo_t* page, const std::string&) {
     Use(page, ink);
     Write(page, inch, inch, "DejaVu Sans Bold 14", "Terms of delivery");

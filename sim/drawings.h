@@ -13,6 +13,8 @@ inline constexpr char chequeLine[] = "<004711< :12345678: 0815997<";
 void DrawNothing(cairo_t* page, const std::string& text);
 void DrawLetter(cairo_t* page, const std::string& text);
 void DrawNotes(cairo_t* page, const std::string& text);
+void DrawPencil(cairo_t* page, const std::string& text);
+void DrawPens(cairo_t* page, const std::string& text);  // red and blue
 void DrawForm(cairo_t* page, const std::string& text);
 void DrawCheque(cairo_t* page, const std::string& text);
 void DrawEndorsement(cairo_t* page, const std::string& text);

@@ -34,6 +34,7 @@ constexpr Design designs[] = {
     {"blank", 8.5, 11, DrawNothing, DrawNothing, ""},
     {"barcode", 8.5, 11, DrawBarcodePage, DrawNothing, ""},
     {"patch", 8.5, 11, DrawPatchPage, DrawPatchPage, ""},
+    {"written", 8.5, 11, DrawPencil, DrawPens, ""},
     {"swatches", 8.5, 11, DrawSwatches, DrawSwatches, ""},
     {"poster", 11.69, 16.54, DrawLetter, DrawNotes, ""},
 };

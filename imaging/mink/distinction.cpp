@@ -5,6 +5,7 @@
 #include "imaging/bits.h"
 #include "imaging/mink/filters.h"
 #include "imaging/mink/pipeline.h"
+#include "imaging/print_level.h"
 #include "imaging/row_bands.h"
 #include "platform/drawing/light.h"
 
@@ -85,9 +86,31 @@ ColorVerdict TellColor(const Page& page, BYTE blackLevel, const ColorDistinction
     return colored > 0 && colored * 10000 >= all * distinction.colorRatio ? ColorPage : BlackAndWhitePage;
 }
 
+Page MakeGrey(const Page& page) {
+    Page grey(page, page.width, page.height, 8);
+    const int red = page.order == 1 ? 2 : 0;
+    ForRowBands(page.height, page.rowBytes, [&](int first, int end) {
+        for (int y = first; y < end; y++) {
+            const BYTE* pixel = page.Row(y);
+            BYTE* target = grey.Row(y);
+            for (int x = 0; x < page.width; x++, pixel += 3) {
+                target[x] = page.order == 2 ? pixel[0] : LightOf(pixel[red], pixel[1], pixel[2 - red]);
+            }
+        }
+    });
+    return grey;
+}
+
+// Pencil and coloured ink are print, too.
+Page FindInk(const Page& page, BYTE level) {
+    if (page.bits == 24) return FindInk(MakeGrey(page), level);
+    const int print = page.bits == 8 ? FindPrintLevel(page.AsRows(), false, level + 1) : level + 1;
+    return FindDark(page, static_cast<BYTE>(print - 1), 1);
+}
+
 BlankVerdict TellBlank(const Page& page, BYTE blackLevel, const BlankDistinctionParams& distinction) {
     if (!distinction.enable) return PageWithContent;
-    const Page ink = FindDark(page, distinction.level, 1);
+    const Page ink = FindInk(page, distinction.level);
     std::int64_t all = 0, inked = 0;
     ForEachPaperRow(page, blackLevel, distinction.margin, [&](int y, int from, int end) {
         all += end - from;
@@ -124,21 +147,6 @@ Page Reduce(const Page& page, int factor) {
         }
     });
     return reduced;
-}
-
-Page MakeGrey(const Page& page) {
-    Page grey(page, page.width, page.height, 8);
-    const int red = page.order == 1 ? 2 : 0;
-    ForRowBands(page.height, page.rowBytes, [&](int first, int end) {
-        for (int y = first; y < end; y++) {
-            const BYTE* pixel = page.Row(y);
-            BYTE* target = grey.Row(y);
-            for (int x = 0; x < page.width; x++, pixel += 3) {
-                target[x] = page.order == 2 ? pixel[0] : LightOf(pixel[red], pixel[1], pixel[2 - red]);
-            }
-        }
-    });
-    return grey;
 }
 
 void FilterColorPage(Page& page, ZELK_IMG_PRM& parameters) {

@@ -228,7 +228,9 @@ TEST(BlackAndWhite, FiltersTakeDirtAndKeepPrint) {
 TEST(BlackAndWhite, PagesWithoutPrintAreBlank) {
     for (const sim::ImageKind kind :
          {sim::ImageKind::Lineart, sim::ImageKind::Grey, sim::ImageKind::Colour}) {
-        for (const auto& [paper, isBlank] : {std::pair{"blank", 1}, {"letter", 0}, {"cheque", 0}}) {
+        const int isPencilLost = kind == sim::ImageKind::Lineart;
+        for (const auto& [paper, isBlank] :
+             {std::pair{"blank", 1}, {"letter", 0}, {"written", isPencilLost}, {"cheque", 0}}) {
             Image page(Draw(paper, kind));
             const BlankPageBlock block{.countsInk = kind != sim::ImageKind::Colour};
             EXPECT_EQ(QUORLIP(IsBlankPageEx2)(&page.described, &block), isBlank)

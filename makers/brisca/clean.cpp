@@ -5,7 +5,9 @@
 #include <vector>
 
 #include "imaging/bits.h"
+#include "imaging/print_level.h"
 #include "imaging/row_bands.h"
+#include "platform/drawing/light.h"
 
 namespace {
 
@@ -106,12 +108,15 @@ void ThickenThinLines(const WritableRows& page) {
 
 namespace {
 
+constexpr int squaresPerInch = 6;
+
 // The dots of a row that are print.
 class PrintCounter {
   public:
     PrintCounter(const BriscaImage& image, const BlankPageBlock& block)
         : image_(image),
-          least_(static_cast<int>(block.countsInk ? 256 - block.level : block.level)),
+          level_(FindLevel(image, block)),
+          leastInk_(256 - level_),
           countsInk_(block.countsInk != 0) {}
 
     int Count(int y, int from, int end) const {
@@ -121,18 +126,23 @@ class PrintCounter {
             for (int x = from; x < end; ++x) count += IsBlack(row, x) == countsInk_;
         } else if (image_.samplesPerPixel == 3) {
             for (int x = from; x < end; ++x)
-                count += (row[3 * x] + 2 * row[3 * x + 1] + row[3 * x + 2]) / 4 < least_;
+                count += LightOf(row[3 * x], row[3 * x + 1], row[3 * x + 2]) < level_;
         } else if (countsInk_) {
-            for (int x = from; x < end; ++x) count += row[x] >= least_;
+            for (int x = from; x < end; ++x) count += row[x] >= leastInk_;
         } else {
-            for (int x = from; x < end; ++x) count += row[x] < least_;
+            for (int x = from; x < end; ++x) count += row[x] < level_;
         }
         return count;
     }
 
   private:
+    static int FindLevel(const BriscaImage& image, const BlankPageBlock& block) {
+        const bool isOwn = image.bitsPerSample == 1 || block.level != usualPrintLevel;
+        return isOwn ? static_cast<int>(block.level) : FindPrintLevel(image.Rows(), block.countsInk != 0);
+    }
+
     const BriscaImage& image_;
-    const int least_;
+    const int level_, leastInk_;
     const bool countsInk_;
 };
 
@@ -165,7 +175,9 @@ class WrittenSquares {
         }
     }
 
-    // Lines of text count more than specks and punched holes, whichever way the page lies.
+    // Lines of text count more than specks and punched holes, whichever way the page lies. A sheet may be smaller than
+    // the page, and what lies beside it as white as it is: so what is written counts against the part of the page that
+    // it takes up, as large as a cheque at least.
     double Share() {
         constexpr int shortestLine = 5, lineWeight = 4;
         std::vector<char> isLine(written_.size());
@@ -183,9 +195,19 @@ class WrittenSquares {
         };
         findLines(rows_, columns_, [&](int row, int column) { return place(column, row); });
         findLines(columns_, rows_, place);
-        int sum = 0;
-        for (std::size_t i = 0; i < written_.size(); ++i) sum += isLine[i] ? lineWeight : written_[i];
-        return static_cast<double>(sum) / static_cast<double>(written_.size());
+        constexpr int chequeWidth = 6 * squaresPerInch, chequeLength = 11 * squaresPerInch / 4;
+        int sum = 0, left = columns_, right = 0, top = rows_, bottom = 0;
+        for (int row = 0; row < rows_; ++row) {
+            for (int column = 0; column < columns_; ++column) {
+                if (!At(column, row)) continue;
+                sum += isLine[place(column, row)] ? lineWeight : 1;
+                left = std::min(left, column), right = std::max(right, column + 1);
+                top = std::min(top, row), bottom = std::max(bottom, row + 1);
+            }
+        }
+        const int width = std::min(std::max(right - left, chequeWidth), columns_),
+                  length = std::min(std::max(bottom - top, chequeLength), rows_);
+        return static_cast<double>(sum) / (width * length);
     }
 
   private:
@@ -197,7 +219,7 @@ class WrittenSquares {
 
 // Counted in squares as high as a line of text: what matters is how much is written, not how thick.
 double ShareOfPrint(const BriscaImage& image, const BlankPageBlock& block) {
-    constexpr int squaresPerInch = 6, speck = 64;  // a square with less than 1/64 print has none
+    constexpr int speck = 64;  // a square with less than 1/64 print has none
     const auto inner = [&](DWORD length) {
         return static_cast<int>(ULONGLONG{length} * block.innerArea / 100);
     };

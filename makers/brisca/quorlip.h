@@ -85,10 +85,12 @@ struct BinFilterBlock {
 void BinFilter(const BriscaImage* image, BYTE* output, const BinFilterBlock* block);
 
 // Whether there is hardly any print on the page.
+inline constexpr DWORD usualPrintLevel = 128;
 struct BlankPageBlock {
     DWORD size = 28;
-    DWORD most = 20;    // print that a blank page may have, in parts of `whole`
-    DWORD level = 128;  // light below which a dot is print
+    DWORD most = 20;  // print that a blank page may have, in parts of `whole`
+    DWORD level =
+        usualPrintLevel;  // light below which a dot is print; usually also what is darker than its paper
     DWORD whole = 1000;
     DWORD countsInk = 1;   // else levels count light
     DWORD innerArea = 80;  // percent of width and length that are looked at

@@ -10,12 +10,18 @@ int IsBlankPageEx(const BriscaImage* image, int most, int level, int whole) {
     const BlankPageBlock block{.most = positive(most),
                                .level = positive(level),
                                .whole = positive(whole),
-                               .countsInk = image && image->CountsInk()};
+                               .countsInk = image && image->CountsInk(),
+                               .innerArea = 100};
     return IsBlankPageEx2(image, &block);
+}
+
+int IsBlankPage(const BriscaImage* image, int percent, int level) {
+    return IsBlankPageEx(image, percent, level, 100);
 }
 
 const ModuleExport moduleExports[] = {
     {"DetectWidth", 0, ExportedFunction(&DetectWidth)},
+    {"IsBlankPage", 0, ExportedFunction(&IsBlankPage)},
     {"IsBlankPageEx", 0, ExportedFunction(&IsBlankPageEx)},
 };
 const std::size_t moduleExportCount = std::size(moduleExports);

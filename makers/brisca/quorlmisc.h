@@ -3,5 +3,6 @@
 
 #include "makers/brisca/quorlip.h"
 
-// Whether a side has at most `most` parts of `whole` printed. `level`: light below which a dot is print.
+// Whether the image, a side without its rim, has at most `most` parts of `whole` printed. `level`: light below which a dot is print.
 int IsBlankPageEx(const BriscaImage* image, int most, int level, int whole);
+int IsBlankPage(const BriscaImage* image, int percent, int level);

@@ -11,6 +11,7 @@
 #include "imaging/bits.h"
 #include "imaging/encode_jpeg.h"
 #include "imaging/fax_coder.h"
+#include "imaging/print_level.h"
 #include "imaging/row_bands.h"
 #include "imaging/tones.h"
 #include "makers/ostrel/black_white.h"
@@ -84,17 +85,23 @@ WORD ShareOf(std::int64_t printed, std::int64_t dots) {
     return static_cast<WORD>(dots > 0 ? (printed * 1000 + dots - 1) / dots : 0);
 }
 
-// The rim may show a shadow, or what the punch has left.
-WORD CountPrint(const PixelRows& ink, int dotsPerInch) {
-    constexpr int print = 90;
+// Only the sheet counts, without its rim, which may show a shadow or what the punch has left. count(y, from, end) tells
+// the printed dots of a row.
+template <typename Count>
+WORD ShareOfPrint(const Picture& picture, const Picture::Piece& piece, int dotsPerInch, Count count) {
     const int rim = dotsPerInch / 8;
+    FoundPage sheet = picture.DocumentOn(piece).value_or(FoundPage{{.middleX = (piece.width - 1) / 2.0,
+                                                                    .middleY = (piece.lines - 1) / 2.0,
+                                                                    .width = piece.width,
+                                                                    .lines = piece.lines,
+                                                                    .angle = 0}});
+    sheet.width -= 2 * rim;
+    sheet.lines -= 2 * rim;
     std::int64_t dots = 0, printed = 0;
-    for (int y = rim; y < ink.lines - rim; y += 2) {
-        const std::uint8_t* row = ink.Row(y);
-        int count = 0;
-        for (int x = rim; x < ink.width - rim; ++x) count += row[x] > print;
-        printed += count;
-        dots += ink.width - 2 * rim;
+    for (int y = 0; y < piece.lines; ++y) {
+        const auto [from, end] = PartOfRow(sheet, piece.width, y);
+        printed += count(y, from, end);
+        dots += end - from;
     }
     return ShareOf(printed, dots);
 }
@@ -126,7 +133,16 @@ int MakeLevels(Picture& picture, HipPage& page, const Camera& camera) {
     const int dotBytes = light.bits / 8;
     const std::size_t rowBytes = static_cast<std::size_t>(piece.width * dotBytes),
                       size = rowBytes * static_cast<std::size_t>(piece.lines);
-    if (image.countsInk) image.ink = CountPrint(CutOut(picture.Ink({}), piece, 0).rows, image.resolution);
+    if (image.countsInk) {
+        const Part ink = CutOut(picture.Ink({}), piece, 0);
+        const int print = 255 - FindPrintLevel(ink.rows, true);
+        image.ink = ShareOfPrint(picture, piece, image.resolution, [&](int y, int from, int end) {
+            const std::uint8_t* row = ink.rows.Row(y);
+            int count = 0;
+            for (int x = from; x < end; ++x) count += row[x] > print;
+            return count;
+        });
+    }
     if (isRaw && size > image.size) return Tell(image, piece, size, HipLevelsTooSmall);
 
     // An image that nothing changes is coded from where it lies.
@@ -155,17 +171,6 @@ int MakeLevels(Picture& picture, HipPage& page, const Camera& camera) {
 }
 
 // ---- Black and white
-
-WORD CountPrint(const WritableRows& page, int dotsPerInch) {
-    const int rim = dotsPerInch / 8;
-    std::int64_t dots = 0, printed = 0;
-    for (int y = rim; y < page.lines - rim; ++y) {
-        ForEachRun(page.Row(y), page.width - rim, true,
-                   [&](int from, int end) { printed += std::max(end - std::max(from, rim), 0); });
-        dots += page.width - 2 * rim;
-    }
-    return ShareOf(printed, dots);
-}
 
 void DrawFrame(const WritableRows& page, int dotsPerInch) {
     const int line = std::max(dotsPerInch / 100, 1);
@@ -213,7 +218,13 @@ int MakeBits(Picture& picture, HipBlackAndWhite& image, const Camera& camera) {
     ForEdges(camera, image.resolution, page.width, page.lines, [&](int y, int from, int end) {
         FillPixels(page.Row(y), from, end, camera.record.edges == HipBlackEdges);
     });
-    if (image.countsInk) image.ink = CountPrint(page, image.resolution);
+    if (image.countsInk)
+        image.ink = ShareOfPrint(picture, piece, image.resolution, [&](int y, int from, int end) {
+            int count = 0;
+            ForEachRun(page.Row(y), end, true,
+                       [&](int first, int last) { count += std::max(last - std::max(first, from), 0); });
+            return count;
+        });
     if (image.framed) DrawFrame(page, image.resolution);
     if (image.polarity) Invert(page);
     if (isRaw) return Tell(image, piece, size, HipBitsTooSmall);
@@ -291,7 +302,8 @@ int Run(HipPage& page) {
 
     Picture picture(page);
     if (picture.Rows().bits != 1) {
-        if (crops || (makesBits && page.bits.removesBorder)) picture.FindDocument();
+        const bool countsInk = (makesLevels && page.levels.countsInk) || (makesBits && page.bits.countsInk);
+        if (crops || countsInk || (makesBits && page.bits.removesBorder)) picture.FindDocument();
         if (makesLevels && makesBits) picture.StraightenFor(page.levels, page.bits);
         // Both images read the ink at once.
         if (makesBits) picture.Ink(page.bits.dropOut);

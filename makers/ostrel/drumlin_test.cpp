@@ -4,7 +4,9 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <bit>
 #include <functional>
+#include <numeric>
 
 #include "platform/system/module.h"
 #include "runtime/pipe/jpeg.h"
@@ -139,9 +141,11 @@ TEST(Drumlin, BlackAndWhiteNeverShowsTheBacking) {
                 image->width = raw.width;
                 image->length = raw.rows;
             }
-            page.record.bits.removesBorder = page.record.bits.countsInk = 1;
+            page.record.bits.removesBorder = 1;
             ASSERT_EQ(page.Run(), HipDone);
-            EXPECT_LT(page.record.bits.ink, 30);
+            const int black = std::transform_reduce(page.bits.begin(), page.bits.end(), 0, std::plus(),
+                                                    [](BYTE dots) { return std::popcount(dots); });
+            EXPECT_LT(black, raw.width * raw.rows * 3 / 100);
         }
     }
 }
@@ -337,14 +341,23 @@ TEST(Drumlin, EachSettingChangesItsImage) {
 }
 
 TEST(Drumlin, TellsHowMuchPrintThereIs) {
-    const auto ink = [](const char* paper) {
+    const auto ink = [](const char* paper, HipCropping cropping = HipAutomatic) {
         const sim::Picture raw = Draw(paper);
         Page page(raw);
+        for (HipImage* image :
+             {static_cast<HipImage*>(&page.record.levels), static_cast<HipImage*>(&page.record.bits)}) {
+            image->cropping = cropping;
+            image->width = raw.width;
+            image->length = raw.rows;
+        }
         page.record.levels.countsInk = page.record.bits.countsInk = 1;
         EXPECT_EQ(page.Run(), HipDone);
         return std::pair(page.record.levels.ink, page.record.bits.ink);
     };
     EXPECT_EQ(ink("blank"), std::pair(WORD{0}, WORD{0}));
+    EXPECT_EQ(ink("blank", HipFixed),
+              std::pair(WORD{0}, WORD{0}));  // what shows beside the sheet isn't on it
+    EXPECT_GT(ink("written").first, 1);      // in pencil
     EXPECT_GT(ink("letter").first, 5);
     EXPECT_GT(ink("letter").second, 5);
 }

@@ -112,6 +112,50 @@ TEST_F(LateBack, BlankSidesAndSheetsAreLeftOut) {
     }
 }
 
+// Also the back of a cheque on a larger page: it lies where others have their rim.
+TEST_F(Curlew, NothingThatIsWrittenIsLeftOut) {
+    constexpr int blankSkip = 1793;
+    host.Set(blankSkip, 1);
+    for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Grey, ImageKind::Colour}) {
+        SetKind(kind);
+        for (const char* paper : {"written", "cheque"}) {
+            PutPaper(paper);
+            EXPECT_EQ(host.ScanAll().size(), 2u) << paper << static_cast<int>(kind);
+        }
+        PutPaper("blank, photo");
+        EXPECT_EQ(host.ScanAll().size(), 1u) << static_cast<int>(kind);
+    }
+}
+
+// The driver's section of setscan.ini has a key for it, or that of the program.
+TEST_F(Curlew, BlankSidesComeToWhoeverLooksForLostPages) {
+    constexpr int blankSkip = 1793;
+    for (const auto& [section, key] :
+         {std::pair{"curlew", "SkipBlankSkip"}, {"curlew-curlew_test", "ScanTypeAutoIsScanPage"}}) {
+        WritePrivateProfileString(section, key, "1", "setscan.ini");
+        DriverHost other{"curlew"};
+        other.Set(blankSkip, 1);
+        PutPaper("letter, blank, letter");
+        EXPECT_EQ(other.ScanAll().size(), 6u) << key;
+        WritePrivateProfileString(section, key, nullptr, "setscan.ini");
+    }
+}
+
+TEST_F(Curlew, PagesThatAreLookedForAreWholeUpToTheLargestSize) {
+    constexpr int findsSize = 1403;
+    WritePrivateProfileString("curlew", "AutoWidth", "216", "setscan.ini");
+    WritePrivateProfileString("curlew", "AutoLength", "280", "setscan.ini");
+    DriverHost other{"curlew"};
+    other.Set(findsSize, 1);
+    PutPaper("letter");
+    const auto pages = other.ScanAll();
+    for (const char* key : {"AutoWidth", "AutoLength"})
+        WritePrivateProfileString("curlew", key, nullptr, "setscan.ini");
+    ASSERT_EQ(pages.size(), 1u) << other.ErrorText(other.end);
+    EXPECT_NEAR(pages[0].tags.at(tag::ImageWidth), 1700, 4);
+    EXPECT_NEAR(pages[0].tags.at(tag::ImageLength), 2200, 4);
+}
+
 TEST_F(Curlew, OneSheetIsScannedWhenASinglePageIsWanted) {
     constexpr int fetching = 5363;  // TwainScanMode
     host.Set(tag::ScanType, bothSides);

@@ -28,7 +28,7 @@ bool ChoosesSides(SDKTagBaseC& tag);
 bool KeepsSides(SDKTagBaseC& tag);  // until the last page has been read. Others set them for the next scan
 SDKChoiceBaseC ScanTypes(SDKTagBaseC& tag);
 void StoreScanType(SDKTagBaseC& tag, int element, TagLong value);
-TagLong ScannedSides(SDKTagBaseC& tag, int element);  // both, where blank ones are left out
+TagLong ScannedSides(SDKTagBaseC& tag, int element);  // both, where blank ones aren't wanted
 TagLong FetchSides(SDKTagBaseC& tag, int element);
 void StoreSides(SDKTagBaseC& tag, int element, TagLong value);
 void KeepBlankSides(SDKTagBaseC& tag);  // who asks for single pages wants each of them

@@ -60,7 +60,7 @@ void StoreScanType(SDKTagBaseC& tag, int element, TagLong value) {
 }
 
 TagLong ScannedSides(SDKTagBaseC& tag, int element) {
-    return Driver(tag).LeavesOutBlanks() ? scan_type::Duplex : tag.GetLong(element);
+    return IsOn<"BlankSkip">(tag) ? scan_type::Duplex : tag.GetLong(element);
 }
 
 TagLong FetchSides(SDKTagBaseC& tag, int) {

@@ -29,9 +29,9 @@ CurlewDriverC::Composition CurlewDriverC::GetComposition() {
     if (IsImageType(ColourImage)) return Composition::Colour;
     const std::string dither = GetTag(tag::Dither).GetAscii();
     if (!IsImageType(BitonalImage) || FindsPage() || dither == "Text Enhanced") return Composition::Grey;
+    if (LeavesOutBlanks()) return Composition::Grey;  // black and white has lost what is written in pencil
     if (dither != "Error Diffusion") return Composition::Lineart;
-    const bool isLookedAt = LeavesOutBlanks() || PartsByPatchCodes();  // diffused dots hide both
-    return isLookedAt ? Composition::Grey : Composition::Diffusion;
+    return PartsByPatchCodes() ? Composition::Grey : Composition::Diffusion;  // which hides them
 }
 
 bool CurlewDriverC::MakesBlackAndWhite() {

@@ -77,6 +77,16 @@ TEST_F(Osprey, KeepsColourPagesAndLeavesBlankOnesOut) {
     EXPECT_EQ(host->end, error::NoPage) << host->ErrorText(host->end);
 }
 
+TEST_F(Osprey, WhatIsWrittenInPencilOrColouredInkIsntBlank) {
+    for (const ImageKind kind : {ImageKind::Grey, ImageKind::Colour}) {
+        Choose(kind, true);
+        host->Set(tag::ScanAhead, 1);
+        host->Set(setting::RemoveBlankPages, 1);
+        PutPaper("blank, written");
+        EXPECT_EQ(host->ScanAll().size(), 2u) << host->ErrorText(host->end);
+    }
+}
+
 TEST_F(Osprey, ColourPagesMayBeCoarser) {
     ChooseAutoColour();
     host->Set(setting::ColourResolutionRate, 2);

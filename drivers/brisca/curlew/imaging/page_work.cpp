@@ -31,9 +31,10 @@ std::string ChosenPatchCodes(CurlewDriverC& driver) {
     return chosen;
 }
 
-// Users are told once, and go on.
+// One of the functions is enough: older libraries lack some. Users are told once, and go on.
 OptionalLibrary Load(const char* name, std::initializer_list<const char*> functions) {
-    if (OptionalLibrary library = FindMakerLibrary(name, functions)) return library;
+    for (const char* function : functions)
+        if (OptionalLibrary library = FindMakerLibrary(name, {function})) return library;
     const std::string text = FillIn("Could not LoadLibrary(\"%s\") (%d)", {ToUpper(name), GetLastError()});
     Log(text);
     static std::mutex lock;
@@ -75,7 +76,8 @@ bool PageWork::HasSteps() const {
 }
 
 MakerLibraries::MakerLibraries(const PageWork& work) {
-    if (work.cutsOut || work.mostPrint >= 0) pages = Load("quorlmisc.dll", {"DetectWidth", "IsBlankPageEx"});
+    if (work.cutsOut || work.mostPrint >= 0)
+        pages = Load("quorlmisc.dll", {"DetectWidth", "IsBlankPageEx", "IsBlankPage"});
     if (work.cuts[0].straightens) slant = Load("rmslant.dll", {"rm_slant"});
     if (work.blackAndWhite == PageWork::Text) text = Load("glmlib32.dll", {"VODABinarize32"});
     if (work.blackAndWhite != PageWork::No) levels = Load("quorlbfun.dll", {"BinalizeRect"});

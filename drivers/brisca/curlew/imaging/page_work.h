@@ -70,6 +70,7 @@ struct PageInWork {
     int sliceLevel;
     PageTones tones;
     PageImage image;
+    int besideSheet = 0, aboveSheet = 0;  // dots of the roller that are left around it
 };
 
 // Called on the application's thread before a scan starts; settings are those of the scan from here on.

@@ -19,7 +19,11 @@ using namespace brisca;
 void CutOutPage(PageInWork& page) {
     if (!page.work.cutsOut || page.image.bits < 8) return;
     const PageCut& cut = page.work.cuts[page.isFront ? 0 : 1];
-    page.image = CutOut(std::move(page.image), cut, page.libraries.pages, page.libraries.slant).image;
+    auto [image, left, top] = CutOut(std::move(page.image), cut, page.libraries.pages, page.libraries.slant);
+    page.image = std::move(image);
+    if (!cut.toItsSize) return;
+    page.besideSheet = left;
+    page.aboveSheet = top;
 }
 
 // As the scanner does it. Grey counts ink, colour light.
@@ -38,15 +42,35 @@ void AdjustTones(PageInWork& page) {
     MapTones(page.image.AsWritable(), tones);
 }
 
+// The sheet without its rim, where there may be shadows. It begins with a whole byte.
+static POINT FindInnerPart(const PageInWork& page) {
+    constexpr int rimMillimetres = 6;
+    const int rim = Dots(rimMillimetres, page.work.dotsPerInch);
+    const int left = (page.besideSheet + rim + 7) / 8 * 8, top = page.aboveSheet + rim;
+    const bool isLarge = 4 * left < page.image.width && 4 * top < page.image.lines;
+    return isLarge ? POINT{left, top} : POINT{0, 0};
+}
+
 bool IsBlank(const PageInWork& page) {
     constexpr int whole = 1000;
-    auto* isBlank = page.libraries.pages.Find<decltype(IsBlankPageEx)>("IsBlankPageEx");
-    if (page.work.mostPrint < 0 || !isBlank) return false;
-    const BriscaImage image = Describe(page.image, page.work.dotsPerInch);
-    const bool answer = isBlank(&image, page.work.mostPrint, page.work.printLevel, whole) != 0;
-    Log(FillIn("%s = %d; width = %d, height = %d, slice = %d",
-               {page.isFront ? "IsFrontBlank" : "IsBackBlank", answer, page.image.width, page.image.lines,
-                page.work.mostPrint}));
+    const PageWork& work = page.work;
+    const OptionalLibrary& library = page.libraries.pages;
+    auto* isBlank = library.Find<decltype(IsBlankPageEx)>("IsBlankPageEx");
+    auto* isBlankInPercent = library.Find<decltype(IsBlankPage)>("IsBlankPage");  // of older ones
+    if (work.mostPrint < 0 || (!isBlank && !isBlankInPercent)) return false;
+    const auto [left, top] = FindInnerPart(page);
+    BriscaImage image = Describe(page.image, work.dotsPerInch);
+    image.bits += top * image.rowBytes + left * page.image.bits / 8;
+    image.width -= 2 * left;
+    image.lines -= 2 * top;
+    image.byteCount = image.rowBytes * (image.lines - 1) + (image.width * page.image.bits + 7) / 8;
+    const bool answer = isBlank ? isBlank(&image, work.mostPrint, work.printLevel, whole) != 0
+                                : isBlankInPercent(&image, work.mostPrint / 10, work.printLevel) != 0;
+    Log(FillIn("%s = %d; x_pos = %d, y_pos = %d, width = %d, height = %d",
+               {page.isFront ? "IsFrontBlank" : "IsBackBlank", answer, left, top, image.width, image.lines}));
+    Log(FillIn(
+        "                   sync = %d, bpp = %d, spp = %d, slice = %d, %d",
+        {image.rowBytes, image.bitsPerSample, image.samplesPerPixel, work.mostPrint, work.printLevel}));
     return answer;
 }
 
