@@ -66,14 +66,16 @@ CurlewDriverC::Area CurlewDriverC::GetPageArea() {
 // Where a page lies that is looked for: somewhere on the path, or, when its size is known, crooked at its place.
 CurlewDriverC::Area CurlewDriverC::GetSearchedArea(int step) {
     auto [width, length] = largestPage_;
-    int above = rollerMillimetres;
+    int beside = rollerMillimetres, above = rollerMillimetres;
     if (!GetTagLong("DetectPageSize")) {
         const PageDimensions page = GetPageDimensions(*this, false);
-        const int beside = habits_.scansPageAlone ? 0 : roomBeside_;
+        beside = habits_.scansPageAlone ? 0 : roomBeside_;
         above = habits_.scansPageAlone ? 0 : roomAbove_;
-        width = std::min(width, ToUnits(page.width) + 2 * Dots(beside, unitsPerInch));
-        length = std::min(length, ToUnits(page.length) + 2 * Dots(above, unitsPerInch));
+        width = std::min(width, ToUnits(page.width));
+        length = std::min(length, ToUnits(page.length));
     }
+    width = std::min(width + 2 * Dots(beside, unitsPerInch), pathWidth);
+    length = std::min(length + 2 * Dots(above, unitsPerInch), pathLength);
     const int left = (pathWidth - width) / 2 / step * step;
     return {left, 0, (pathWidth - 2 * left) / step * step, length, above};
 }
