@@ -5,13 +5,16 @@
 // With --patch it brings only what the earlier setup doesn't have. The script then begins with "Apply Patch"
 // and "Terminate Install"; the rows behind them say what the product consists of now.
 //
-// The folders hold what the description names, the program "setup" and the front of it all, "front.sh".
+// The folders hold what the description names, the program "setup" with its libraries beside it, and the front of it all,
+// "front.sh", with "needed_libraries": the build's "modules" and "installer/builder" have these.
 #include <algorithm>
 #include <cstdio>
 #include <filesystem>
 
 #include "installer/builder/archive_writer.h"
 #include "installer/builder/description.h"
+#include "installer/script/programs.h"
+#include "installer/script/texts.h"
 #include "installer/setup/media/archive.h"
 #include "platform/system/files.h"
 
@@ -29,6 +32,28 @@ static std::string PackageIn(const std::string& setup, const std::string& scratc
     throw std::runtime_error("\"" + setup + "\" has no package.");
 }
 
+// What the setup program itself needs: its own libraries, and a list of the system's for its front, with their packages.
+static void AddLibraries(SetupDescription& setup, const Texts& folders, const std::string& scratch) {
+    const fs::path program = FindIn(folders, "setup");
+    Texts programs{program};
+    for (const auto& entry : fs::directory_iterator(program.parent_path())) {
+        const std::string name = entry.path().filename();
+        if (!name.starts_with("libplatform_") || entry.path().extension() != ".so") continue;
+        setup.setupFiles[name] = ReadWholeFile(entry.path().string()).value();
+        programs.push_back(entry.path());
+    }
+    const std::string list = FindIn(folders, "libraries.txt");
+    if (list.empty()) {
+        std::string arguments =
+            QuoteArgument(FindIn(folders, "needed_libraries")) + " " + QuoteArgument(scratch);
+        for (const std::string& each : programs) arguments += " " + QuoteArgument(each);
+        if (ShellExecuteWait("/bin/sh", arguments, false, true) != 0)
+            throw std::runtime_error("What the setup needs from the system can't be found out.");
+    }
+    setup.setupFiles["libraries.txt"] = ReadWholeFile(list.empty() ? scratch : list).value_or("");
+    fs::remove(scratch);
+}
+
 static void Build(const std::string& description, const fs::path& file, const Texts& folders,
                   const std::string& earlierSetup) {
     SetupDescription setup = ReadDescription(description, folders);
@@ -41,6 +66,7 @@ static void Build(const std::string& description, const fs::path& file, const Te
     } else {
         WritePackage(package, setup);
     }
+    AddLibraries(setup, folders, packed);
     WriteSupportArchive(data, setup);
     WriteWebMedia(file.parent_path(), setup);
 

@@ -269,6 +269,7 @@ class Reader {
 
     void Complete() {
         Product& product = setup_.payload.product;
+        if (product.code.empty()) product.code = GuidOf(product.title);
         for (const auto& [component, size] : sizes_)
             product.componentSizes.emplace_back(component, std::to_string(size));
         product.asksLanguage = !translations_.empty();
@@ -360,11 +361,17 @@ class Reader {
 
 }  // namespace
 
+std::string FindIn(const Texts& folders, const std::string& file) {
+    for (const std::string& folder : folders)
+        if (FileExists(folder + "/" + file)) return folder + "/" + file;
+    return "";
+}
+
 std::string ReadFrom(const Texts& folders, const std::string& file) {
-    for (const std::string& folder : folders) {
-        if (auto content = ReadWholeFile(folder + "/" + file)) return std::move(*content);
-    }
-    throw std::runtime_error("There is no file \"" + file + "\".");
+    const std::string path = FindIn(folders, file);
+    auto content = path.empty() ? std::nullopt : ReadWholeFile(path);
+    if (!content) throw std::runtime_error("There is no file \"" + file + "\".");
+    return std::move(*content);
 }
 
 SetupDescription ReadDescription(const std::string& file, const Texts& folders) {

@@ -1,18 +1,26 @@
 // A whole setup, described in one readable file: the product, its files and the installation script.
 //
-//     Title         | Document Scanning
-//     Support Files | pages/welcome.dfm pages/welcome.dfm.kzef
+//     Title   | Page Counter
+//     Version | 1.0
 //
-//     Define Component | Scan engine | TRUE | Scans pages into files.
-//     Install Files    | lynx.dll wkfiles.dll | Scan engine | $TARGETDIR$
+//     Define Component | Counter | TRUE | Counts pages.
+//     Install Files    | counter readme.txt | Counter | $TARGETDIR$
+//     Set Variable     | RESULT |
+//     Apply Changes    | | RESULT | $REMOVE$ | FALSE
+//     If | RESULT | <> | COMPLETE
+//         Terminate with Exit Code | 1
+//     End
+//
+// REMOVE is TRUE when the user removes the product. He knows it by its title, and setups by its "Product Code", a GUID that
+// stays the same in all versions; without that row it comes from the title.
 //
 // One row a line, columns divided by "|"; "#" starts a remark. A value with a "|" stands in quotes ("a|b"), as far as it has
-// none there already (-c "ls | wc"). Rows about the product (see description.cpp
-// for their names) may stand anywhere; all others are the script's statements (installer/statements/README.md) in their order. "Install Files"
-// names its files, the component whose size they count to, and their folder. Behind a "Web Media Block" the
-// files go into an archive of that name, which the setup fetches from the block's addresses when it needs
-// them, and which "Web Setup | TRUE" keeps for repairs. "Plug-In | Greet | greeter.dll" makes "Greet" a
-// statement that this library runs; it stands in front of its first use.
+// none there already (-c "ls | wc"). Rows about the product (see description.cpp for their names) may stand anywhere; all
+// others are the script's statements (installer/statements/README.md) in their order. "Install Files" names its files, the
+// component whose size they count to, and their folder. Behind a "Web Media Block" the files go into an archive of that name,
+// which the setup fetches from the block's addresses when it needs them, and which "Web Setup | TRUE" keeps for repairs.
+// "Support Files" are pages, texts and what else the script finds in SUPPORTDIR. "Plug-In | Greet | greeter.dll" makes
+// "Greet" a statement that this library runs; it stands in front of its first use.
 #pragma once
 
 #include <map>
@@ -33,8 +41,9 @@ struct SetupDescription {
     std::map<std::string, std::string> setupFiles;    // the same for those beside the setup program
 };
 
-std::string ReadFrom(const Texts& folders,
-                     const std::string& file);  // the first of that name; throws without one
+// The first of that name; empty when there is none, or as content: throws.
+std::string FindIn(const Texts& folders, const std::string& file);
+std::string ReadFrom(const Texts& folders, const std::string& file);
 
 // Files are looked for in `folders`, in their order. Throws std::runtime_error with the line that is wrong.
 SetupDescription ReadDescription(const std::string& file, const Texts& folders);

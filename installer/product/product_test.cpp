@@ -161,6 +161,31 @@ TEST(Product, StaysAsItWasWhenAChangeFails) {
     EXPECT_EQ(Start(InstalledSetup(), "/s REMOVE=TRUE MODIFY=FALSE"), 0);
 }
 
+// The example of installer/builder/description.h.
+TEST(Product, ASetupNeedsNoMoreThanItsDocumentationTells) {
+    const std::string source = std::getenv("SCANNING_SOURCE"), scratch = RootFolder() + "/counter/";
+    const Texts lines = ReadLines(source + "/installer/builder/description.h").value();
+    std::string example;
+    for (const std::string& line : lines)
+        if (line.starts_with("//     ")) example += line.substr(7) + "\n";
+    WriteWholeFile(scratch + "counter.setup", example);
+    WriteWholeFile(scratch + "counter", "#!/bin/sh\nexit 7\n");
+    WriteWholeFile(scratch + "readme.txt", "Counts pages.");
+    ASSERT_EQ(std::system((modules + "/../installer/builder/build_setup " + scratch + "counter.setup " +
+                           scratch + "setup " + scratch + " " + modules + " " + source + "/installer/builder")
+                              .c_str()),
+              0);
+    EXPECT_EQ(Start(scratch + "setup", "/s 'TARGETDIR=" + folder + "'"), 0);
+    EXPECT_EQ(Start(folder + "counter", ""), 7);
+    for (const char* wrong : {"--remove", "REMOVE=YES"}) {
+        EXPECT_EQ(Start(scratch + "setup", std::string("/s ") + wrong + " 2> $SCANNING_ROOT/said"),
+                  RuntimeErrorExit);
+        EXPECT_THAT(ReadWholeFile(RootFolder() + "/said").value(), HasSubstr(wrong));
+    }
+    EXPECT_EQ(Start(scratch + "setup", "/s REMOVE=TRUE"), 0);
+    EXPECT_FALSE(FolderExists(folder));
+}
+
 TEST(Product, TakesAPatch) {
     const std::string source = std::getenv("SCANNING_SOURCE"), build = modules + "/../installer/";
     const std::string scratch = RootFolder() + "/patch/";

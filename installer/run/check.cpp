@@ -14,7 +14,8 @@ namespace {
 class Checker {
   public:
     explicit Checker(const Script& script) : script_(script), variables_(messages_) {
-        for (const std::string& name : PredefinedNames()) variables_.SetVariable(name, "", caller);
+        for (const PredefinedVariable& variable : PredefinedVariables())
+            variables_.SetVariable(variable.name, "", caller);
     }
 
     std::vector<ScriptFault> Check() {

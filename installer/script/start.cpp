@@ -13,94 +13,114 @@ namespace installer {
 
 // --- The variables that every script finds ---
 
-namespace {
+static std::string Program(const Engine& engine) {
+    return engine.setup.program;
+}
+static std::string ProgramFolder(const Engine& engine) {
+    return engine.setup.ProgramFolder();
+}
 
-struct Predefined {
-    const char* name;
-    const char* text = nullptr;
-    std::string (*find)(const Engine&) = nullptr;  // neither: it has its value from elsewhere
+// clang-format off
+static constexpr PredefinedVariable predefined[] = {
+    {"VEXOLOGO", "The title alone stands above the pages.", ""},
+    {"SELECTED", "", "0"},
+    {"WINDOWHANDLE", "", "0"},
+    {"EXEFILE", "The running setup program.", nullptr, Program},
+    {"EXEDIR", "Its folder.", nullptr, ProgramFolder},
+    {"ROOTDIR", "", nullptr, ProgramFolder},
+    {"PROGRESSTEXT", "Shown on the page that stays while the script goes on.", ""},
+    {"PROGRESSMODE", "", ""},
+    {"PROGRESS", "The same as a number up to 100.", "0"},
+    {"ABORT", "The user has cancelled.", "FALSE"},
+    {"LASTERROR", "Why the last statement that failed did so.", ""},
+    {"LICENSE", "", "FALSE"},
+    {"USERNAME", "Whose computer this is.", nullptr, [](const Engine&) { return GetRegisteredText("RegisteredOwner"); }},
+    {"USERCOMPANY", "The same.", nullptr, [](const Engine&) { return GetRegisteredText("RegisteredOrganization"); }},
+    {"COPYWEBLOCK", "A folder that gets copies of what is fetched.", ""},
+    {"REBOOTCOMPUTER", "The changes need a restart.", "FALSE"},
+    {"REBOOTNOW", "", "OK"},
+    {"RUNAPP", "", "TRUE"},
+    {"WIZARD", "", "NEXT"},
+    {"SILENT", "Nobody is asked anything.", nullptr, [](const Engine& engine) { return std::string(BoolToText(engine.setup.silent)); }},
+    {"LOGGED", "The file of \"/l=\".", nullptr, [](const Engine& engine) { return engine.setup.logFile; }},
+    {"CMDLINE", "What the setup was started with.", nullptr, [](const Engine& engine) { return engine.setup.commandLine; }},
+    {"SFXFILE", "The name of the file that the user has started.", nullptr, [](const Engine& engine) { return FileNameOf(engine.setup.selfExtractor); }},
+    {"SFXPATH", "Its folder.", nullptr, [](const Engine& engine) { return FolderOf(engine.setup.selfExtractor); }},
+    {"GPOPATH", "", nullptr, [](const Engine& engine) { return FolderOf(engine.setup.groupPolicyPath); }},
+    {"NEWLINE", "A line break.", "\r\n"},
+    {"COMPLETE", "", "TRUE"},
+    {"MINIMUM", "", "FALSE"},
+    {"PERSONALIZED", "", "FALSE"},
+    {"MODIFY", "The user wants to choose anew what is installed.", "TRUE"},
+    {"REPAIR", "The user wants to have put right what is installed.", "FALSE"},
+    {"REMOVE", "The product is to be removed: the script hands it to \"Apply Changes\".", "FALSE"},
+    {"ADVERTISE", "For the last value of \"Apply Changes\".", "FALSE"},
+    {"TITLE", "Of the product.", nullptr, [](const Engine& engine) { return engine.product.title; }},
+    {"COMPANY", "Of the product.", nullptr, [](const Engine& engine) { return engine.product.company; }},
+    {"VERSION", "Of the product.", nullptr, [](const Engine& engine) { return engine.product.version; }},
+    {"TEMPDIR", "For temporary files.", nullptr, [](const Engine& engine) { return engine.setup.temporaryFolder; }},
+    {"SUPPORTDIR", "The folder with the \"Support Files\".", nullptr, [](const Engine& engine) { return engine.setup.supportFolder; }},
+    {"MSIFILE", "", nullptr, [](const Engine& engine) { return engine.setup.package; }},
+    {"LANGUAGE", "Of the texts, such as German.", ""},
+    {"PRODUCTCODE", "Of the product."},
+    {"REVISIONCODE", "Of this build of the product."},
+    {"DATADIR", "The folder with the files of web media blocks."},
+    {"NEEDSUPGRADE", "Another version is installed."},
+    {"MAINTENANCE", "This version is installed already."},
+    {"NEWINSTANCE", "\"Transform Instance\" would install the product once more."},
+    {"TARGETDIR", "The folder of the product, with its last backslash."},
+    {"STARTMENU", "The name of its folder in the menu."},
+    {"ALLUSERS", "The product is for all users of this computer."},
+    {"UNINSTALLLINK", "The kept setup that changes or removes the product, for a menu entry."},
+    {"ENGINECACHE", "The folder of that setup."},
+    {"DATE", "Today."},
+    {"TIME", "Now."},
 };
+// clang-format on
 
-constexpr Predefined predefined[] = {
-    {"VEXOLOGO", ""},
-    {"SELECTED", "0"},
-    {"WINDOWHANDLE", "0"},
-    {"EXEFILE", nullptr, [](const Engine& engine) { return engine.setup.program; }},
-    {"EXEDIR", nullptr, [](const Engine& engine) { return engine.setup.ProgramFolder(); }},
-    {"ROOTDIR", nullptr, [](const Engine& engine) { return engine.setup.ProgramFolder(); }},
-    {"PROGRESSTEXT", ""},
-    {"PROGRESSMODE", ""},
-    {"PROGRESS", "0"},
-    {"ABORT", "FALSE"},
-    {"LASTERROR", ""},
-    {"LICENSE", "FALSE"},
-    {"USERNAME", nullptr, [](const Engine&) { return GetRegisteredText("RegisteredOwner"); }},
-    {"USERCOMPANY", nullptr, [](const Engine&) { return GetRegisteredText("RegisteredOrganization"); }},
-    {"COPYWEBLOCK", ""},
-    {"REBOOTCOMPUTER", "FALSE"},
-    {"REBOOTNOW", "OK"},
-    {"RUNAPP", "TRUE"},
-    {"WIZARD", "NEXT"},
-    {"SILENT", nullptr, [](const Engine& engine) { return std::string(BoolToText(engine.setup.silent)); }},
-    {"LOGGED", nullptr, [](const Engine& engine) { return engine.setup.logFile; }},
-    {"CMDLINE", nullptr, [](const Engine& engine) { return engine.setup.commandLine; }},
-    {"SFXPATH", nullptr, [](const Engine& engine) { return FolderOf(engine.setup.selfExtractor); }},
-    {"SFXFILE", nullptr, [](const Engine& engine) { return FileNameOf(engine.setup.selfExtractor); }},
-    {"GPOPATH", nullptr, [](const Engine& engine) { return FolderOf(engine.setup.groupPolicyPath); }},
-    {"NEWLINE", "\r\n"},
-    {"COMPLETE", "TRUE"},
-    {"MINIMUM", "FALSE"},
-    {"PERSONALIZED", "FALSE"},
-    {"MODIFY", "TRUE"},
-    {"REPAIR", "FALSE"},
-    {"REMOVE", "FALSE"},
-    {"ADVERTISE", "FALSE"},
-    {"TITLE", nullptr, [](const Engine& engine) { return engine.product.title; }},
-    {"COMPANY", nullptr, [](const Engine& engine) { return engine.product.company; }},
-    {"VERSION", nullptr, [](const Engine& engine) { return engine.product.version; }},
-    {"TEMPDIR", nullptr, [](const Engine& engine) { return engine.setup.temporaryFolder; }},
-    {"SUPPORTDIR", nullptr, [](const Engine& engine) { return engine.setup.supportFolder; }},
-    {"MSIFILE", nullptr, [](const Engine& engine) { return engine.setup.package; }},
-    {"LANGUAGE", ""},
-    {"PRODUCTCODE"},
-    {"REVISIONCODE"},
-    {"DATADIR"},
-    {"NEEDSUPGRADE"},
-    {"MAINTENANCE"},
-    {"NEWINSTANCE"},
-    {"TARGETDIR"},
-    {"STARTMENU"},
-    {"ALLUSERS"},
-    {"UNINSTALLLINK"},
-    {"ENGINECACHE"},
-    {"DATE"},
-    {"TIME"},
-};
+std::span<const PredefinedVariable> PredefinedVariables() {
+    return predefined;
+}
 
-}  // namespace
+static const PredefinedVariable* FindPredefined(std::string_view name) {
+    const auto* const found = std::ranges::find(predefined, name, &PredefinedVariable::name);
+    return found == std::end(predefined) ? nullptr : found;
+}
 
-Texts PredefinedNames() {
-    Texts names;
-    for (const Predefined& variable : predefined) names.emplace_back(variable.name);
-    return names;
+static bool Mentions(const Script& script, const std::string& variable) {
+    for (int line = 0; line < script.Size(); ++line) {
+        for (int number = 1; number <= script.ParameterCount(line); ++number) {
+            const std::string text = script.Parameter(line, number);
+            if (VariableParameter(text).name == variable ||
+                FindText(text, "$" + variable + "$", true) != text.npos)
+                return true;
+        }
+    }
+    return false;
 }
 
 Texts UnknownVariables(const Script& script, const Pairs& variables) {
-    const Texts predefinedNames = PredefinedNames();
     std::set<std::string> unknown;
     for (const auto& [name, value] : variables)
-        if (std::ranges::find(predefinedNames, name) == predefinedNames.end()) unknown.insert(name);
-    for (int line = 0; line < script.Size(); ++line) {
-        for (int number = 1; number <= script.ParameterCount(line); ++number) {
-            const std::string text = ToUpper(script.Parameter(line, number));
-            std::erase_if(unknown, [&](const std::string& name) { return text.find(name) != text.npos; });
-        }
-    }
+        if (!FindPredefined(name) && !Mentions(script, name)) unknown.insert(name);
     return {unknown.begin(), unknown.end()};
 }
 
+Texts WrongArguments(const Script& script, const Pairs& variables, Texts unknown) {
+    if (Mentions(script, "CMDLINE")) unknown.clear();  // it looks for itself
+    for (const auto& [name, value] : variables) {
+        const PredefinedVariable* const known = FindPredefined(name);
+        const std::string_view usual = known && known->text ? known->text : "";
+        const bool isQuestion = usual == "TRUE" || usual == "FALSE" || name == "ALLUSERS";
+        const bool isNo = value.empty() || value == "0" || EqualNoCase(value, "FALSE");
+        const bool isUnderstood = isNo || (IsTrueText(value) && (name != "REMOVE" || Mentions(script, name)));
+        if (isQuestion && !isUnderstood) unknown.push_back(name + "=" + value);
+    }
+    return unknown;
+}
+
 void SetPredefinedVariables(Engine& engine) {
-    for (const auto& [name, text, find] : predefined) {
+    for (const auto& [name, does, text, find] : predefined) {
         if (text || find) engine.variables.SetVariable(name, find ? find(engine) : text, "Initialization");
     }
     SetClock(engine);

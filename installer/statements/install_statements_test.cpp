@@ -7,6 +7,7 @@
 #include <filesystem>
 
 #include "installer/run/testing.h"
+#include "installer/script/start.h"
 #include "installer/script/statement.h"
 #include "installer/script/texts.h"
 #include "installer/statements/vocabulary.h"
@@ -152,6 +153,9 @@ TEST(InstallStatements, AreAllInTheReference) {
             text += "\n";
         }
     }
+    text += "\n## Variables that every script finds\n\n";
+    for (const PredefinedVariable& variable : PredefinedVariables())
+        if (*variable.does) text += "- **" + std::string(variable.name) + "** " + variable.does + "\n";
     const std::string file = std::string(std::getenv("SCANNING_SOURCE")) + "/installer/statements/README.md";
     if (std::getenv("WRITE_REFERENCE")) WriteWholeFile(file, text);
     EXPECT_TRUE(ReadWholeFile(file) == text) << "Run this test with WRITE_REFERENCE=1 to write it anew.";

@@ -1,5 +1,7 @@
 #include "installer/setup/program/command_line.h"
 
+#include <algorithm>
+
 namespace installer {
 
 namespace {
@@ -25,7 +27,8 @@ bool IsSwitch(const std::string& argument, std::initializer_list<std::string_vie
 // Small letters, but for paths of this machine, which tell them from capitals.
 std::string OptionValue(const std::string& argument) {
     const std::string value = argument.substr(3);
-    return value.starts_with('/') ? value : ToLower(value);
+    const bool isForeign = value.find('\\') != value.npos || value.find(':') == 1;
+    return isForeign ? ToLower(value) : value;
 }
 
 }  // namespace
@@ -33,12 +36,20 @@ std::string OptionValue(const std::string& argument) {
 CommandLine ParseCommandLine(const Texts& arguments) {
     CommandLine line;
     for (const std::string& argument : arguments) {
-        line.silent = line.silent || IsSwitch(argument, {"s", "qn"});
-        line.updates = line.updates || IsSwitch(argument, {"update", "updatesetup"});
+        const bool silences = IsSwitch(argument, {"s", "qn"});
+        const bool updates = IsSwitch(argument, {"update", "updatesetup"});
+        line.silent |= silences;
+        line.updates |= updates;
         const std::size_t sign = argument.find('=');
         const bool isOption = argument.starts_with('/') || argument.starts_with('-');
-        if (!isOption && sign != argument.npos)
+        const bool isVariable = !isOption && sign != argument.npos;
+        if (isVariable)
             line.variables.emplace_back(ToUpper(argument.substr(0, sign)), argument.substr(sign + 1));
+        const bool hasValue = std::ranges::any_of(valuedOptions, [&](const ValuedOption& option) {
+            return EqualNoCase(argument.substr(0, 3), option.mark);
+        });
+        if (!argument.empty() && !silences && !updates && !isVariable && !hasValue)
+            line.unknown.push_back(argument);
     }
     for (const auto& [mark, value] : valuedOptions) {
         for (const std::string& argument : arguments)

@@ -10,6 +10,7 @@ struct CommandLine {
     bool updates = false;  // "/update", "/updatesetup": no windows before the first page
     std::string groupPolicyPath, selfExtractor, logFile, mediaFolder;  // "/g=", "/m=", "/l=", "/p="
     Pairs variables;                                                   // NAME=value
+    Texts unknown;  // whatever else there is; scripts may know it
 
     bool ShowsStart() const { return !silent && !updates; }
 };

@@ -145,7 +145,9 @@ TEST(CommandLine, TakesOptionsAndVariables) {
     EXPECT_EQ(line.selfExtractor, "/home/Anna/Setup");
     EXPECT_EQ(line.groupPolicyPath, "");
     EXPECT_THAT(line.variables, ElementsAre(Pair("MYVAR", "Some=Value"), Pair("URL", "http://h/g=3")));
+    EXPECT_THAT(line.unknown, ElementsAre("-x=1"));
     EXPECT_TRUE(ParseCommandLine({"-UpdateSetup"}).updates);
+    EXPECT_EQ(ParseCommandLine({"/l=Logs/Install.LOG"}).logFile, "Logs/Install.LOG");
 }
 
 }  // namespace

@@ -210,6 +210,11 @@ class SetupRun {
         const TraceSection section(log_, "  ", "RunScript");
         for (const std::string& name : UnknownVariables(*script_, setup_.variables))
             TellOnTerminal("The setup doesn't know the variable \"" + name + "\".");
+        // Who asks for a removal in other words mustn't get an installation, unseen.
+        if (const Texts wrong = WrongArguments(*script_, setup_.variables, line_.unknown);
+            setup_.silent && !wrong.empty())
+            throw StartFault{RuntimeErrorExit, "The setup doesn't know \"" + wrong.front() +
+                                                   "\". \"--help\" tells what it does."};
         const int exitCode = RunSetupScript(*engine_);
         const std::string reason = engine_->variables.GetVariable("LASTERROR");
         if (exitCode != 0 && engine_->silent && !reason.empty()) TellOnTerminal(reason);
