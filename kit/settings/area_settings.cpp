@@ -192,9 +192,10 @@ void StoreTotalOrientation(SDKTagBaseC& tag, int, TagLong value) {
 
 // ---- Area
 
+constexpr LANGID americanEnglish = 0x0409;
+
 // Whoever scans A4, or reads another language, knows centimetres.
 SDKChoiceBaseC MeasureUnits(SDKTagBaseC& tag) {
-    constexpr LANGID americanEnglish = 0x0409;
     const LANGID language = LW1_GetLanguageId();
     const bool isMetric =
         (language != 0 && language != americanEnglish) || Can(tag).defaultPageSize.name.ends_with(" mm");
@@ -347,10 +348,29 @@ int GetSideOrientation(SettingOwner& driver) {
     return isTurned ? 6 - front : front;
 }
 
+// Letters have one of two sizes. The user's country says which, whatever the model's table has.
+static std::string UsualPageSize(const std::string& ofModel) {
+    constexpr const char *letter = "Letter - 8.5 x 11 in", *a4 = "A4 - 210 x 297 mm";
+    constexpr LANGID unknown = 0, canadianEnglish = 0x1009, canadianFrench = 0x0C0C, mexican = 0x080A;
+    if (ofModel != letter && ofModel != a4) return ofModel;
+    switch (LW1_GetLanguageId()) {
+        case unknown:
+        case americanEnglish:
+        case canadianEnglish:
+        case canadianFrench:
+        case mexican: return letter;
+        default: return a4;
+    }
+}
+
 void PreferChosenPageSize(Capabilities& can) {
-    const std::string name = ReadDriverSetting("DefaultPageSize");
-    const auto chosen = std::ranges::find(can.pageSizes, name, &PageSizeItem::name);
-    if (chosen != can.pageSizes.end()) can.defaultPageSize = *chosen;
+    const auto prefer = [&](const std::string& name) {
+        const auto size = std::ranges::find(can.pageSizes, name, &PageSizeItem::name);
+        if (size == can.pageSizes.end()) return false;
+        can.defaultPageSize = *size;
+        return true;
+    };
+    if (!prefer(ReadDriverSetting("DefaultPageSize"))) prefer(UsualPageSize(can.defaultPageSize.name));
 }
 
 TextItems GetPageSizes(SettingOwner& driver) {

@@ -56,7 +56,7 @@ struct ScannedPlace {
 ScannedPlace GetScannedPlace(SettingOwner& driver);
 TextItems GetPageSizes(SettingOwner& driver);
 bool HasScanners(SDKTagBaseC& config);  // "Config_1" has one to choose
-// What the user has chosen as "DefaultPageSize" counts rather than the model's own default.
+// What the user has chosen as "DefaultPageSize" counts, else the paper of his country, rather than the model's own default.
 void PreferChosenPageSize(Capabilities& can);
 
 // The tables behind FindStandardSetting, one a subject.
