@@ -292,7 +292,7 @@ void PageReader::FinishDocument() {
     if (state_ == State::Idle) return;
     SDKMsgPtr message = Next();
     switch (message->GetType()) {
-        case SDK_MSG_NEXTPAGE: state_ = State::Scanning; return;
+        case SDK_MSG_NEXTPAGE: state_ = State::Scanning; return driver_.ResetWindow();
         case SDK_MSG_SCAN_DONE: return EndScan();
         case SDK_MSG_ERROR: LeavePage(To<SDKMsgErrorC>(*message).code); throw To<SDKMsgErrorC>(*message).code;
         default: FailUnexpected(std::move(message));

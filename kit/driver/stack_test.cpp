@@ -304,6 +304,34 @@ TEST_F(Stack, IsMirroredFromLeftToRightWhicheverEdgeGoesFirst) {
     }
 }
 
+// What an application sets between two pages is for both sides of the next sheets.
+TEST_F(Stack, LeavesBothSidesSelectedBehindEachPage) {
+    Start();
+    for (const LONG ahead : {-1, 0}) {
+        Refill(sheets);
+        host->ScanAhead(ahead);
+        DeliveredPage page;
+        for (bool isThere = host->Scan(page); isThere; isThere = host->ScanNext(page))
+            EXPECT_EQ(host->Get(tag::Window), 0) << Describe(page);
+    }
+}
+
+// Nobody loses the foot of a letter because the scanner's maker lives elsewhere.
+TEST_F(Stack, IsOfThePaperThatTheUsersCountryHas) {
+    if (driverName == "plover" || driverName == "testdriver") return;  // scans cheques; has one size
+    const LANGID language = LW1_GetLanguageId();
+    for (const auto& [country, size] : std::map<LANGID, const char*>{
+             {0x0407, "A4 - 210 x 297 mm"}, {0x0809, "A4 - 210 x 297 mm"}, {0x0409, "Letter - 8.5 x 11 in"}}) {
+        WritePrivateProfileString(driverName.c_str(), "DefaultPageSize", nullptr, "setscan.ini");
+        LW1_SetLanguageId(country);
+        Start();
+        char text[100] = "";
+        host->driver.Send(message::GetText, TagParameter(tag::PageSize, sizeof text), text);
+        EXPECT_STREQ(text, size) << country;
+    }
+    LW1_SetLanguageId(language);
+}
+
 int NumberIn(const std::string& line) {
     return std::atoi(line.c_str() + line.find_first_of("0123456789"));
 }
