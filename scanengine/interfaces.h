@@ -18,6 +18,9 @@ enum EngineEvent : DISPID {
 // Codes of errors that a user ends by choosing a scanner: his own isn't reached, or he has none yet.
 inline constexpr HRESULT ScannerNotReached = Result(0x80040070), NoScannerChosen = Result(0x80041A38);
 
+// Of a page that was asked for by itself: the feeder is empty, so the stack has ended.
+inline constexpr HRESULT NoPageFound = Result(0x80041A31);
+
 // The dialogs of IWkEngine::ShowSetup.
 enum SetupKind : LONG { ChooseScanner = 1, ScannerSettings = 2, ChoosePaperSource = 4 };
 

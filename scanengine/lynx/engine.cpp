@@ -1,5 +1,7 @@
 #include "scanengine/lynx/engine.h"
 
+#include <utility>
+
 #include "platform/system/debug.h"
 #include "platform/system/errors.h"
 #include "platform/system/paths.h"
@@ -94,7 +96,8 @@ CScanWorker& CWkEngine::Worker() {
 
 ScanOrder CWkEngine::MakeOrder() const {
     return {.folder = OutputFolder(properties_.Text("OUTPUTDIRECTORY")),
-            .paperSource = properties_.Text("PAPERSOURCE"),
+            .paper = {.source = properties_.Text("PAPERSOURCE"),
+                      .size = properties_.Has("PAPERSIZE") ? properties_.Text("PAPERSIZE") : ""},
             .isSinglePage = properties_.IsSet("SINGLEPAGE")};
 }
 
@@ -126,7 +129,7 @@ HRESULT CWkEngine::Stop() {
 }
 
 HRESULT CWkEngine::ShowSetup(LONG kind) {
-    CScanWorker::DialogEnd end{.isAccepted = true, .source = {}};
+    CScanWorker::DialogEnd end{.isAccepted = true};
     const HRESULT result = Answer([&] {
         const HWND owner = GetForegroundWindow();
         switch (kind) {
@@ -135,7 +138,9 @@ HRESULT CWkEngine::ShowSetup(LONG kind) {
             case ChoosePaperSource: end = Worker().ChooseSource(owner); break;
             default: Worker();
         }
-        if (!end.source.empty()) properties_.Put("PAPERSOURCE", Variant(end.source));
+        if (!end.paper) return;
+        properties_.Put("PAPERSOURCE", Variant(end.paper->source));
+        if (properties_.Has("PAPERSIZE")) properties_.Put("PAPERSIZE", Variant(end.paper->size));
     });
     return result == S_OK && !end.isAccepted ? S_FALSE : result;
 }
@@ -143,7 +148,20 @@ HRESULT CWkEngine::ShowSetup(LONG kind) {
 // --- Settings ---
 
 HRESULT CWkEngine::LoadSettings(BSTR fileName) {
-    return Answer([&] { properties_.LoadFromFile(Utf8(fileName)); });
+    return Answer([&] {
+        properties_.LoadFromFile(Utf8(fileName));
+        hasLoadedPaper_ = true;
+    });
+}
+
+// Paper that this scanner doesn't have is told by the scan.
+void CWkEngine::UseLoadedPaper() {
+    if (!std::exchange(hasLoadedPaper_, false)) return;
+    try {
+        Worker().Ask(
+            [paper = MakeOrder().paper](CScanSession& session) { return session.UsePaper(paper), true; });
+    } catch (const CWkException&) {
+    }
 }
 
 // The configuration's name is kept in a list. Without the right to write there the file alone must do.
@@ -177,6 +195,7 @@ HRESULT CWkEngine::GetProperty(BSTR name, VARIANT* value) {
     return AnswerInto(value, [&] {
         const std::string key = Utf8(name);
         const ScannerProperty* property = FindScannerProperty(key);
+        if (property) UseLoadedPaper();
         return (property ? Worker().Ask(property->get) : properties_.Get(key)).Detach();
     });
 }
@@ -189,7 +208,7 @@ HRESULT CWkEngine::SetProperty(BSTR name, VARIANT value) {
         const std::string text = Variant(value).Text();
         if (!Worker().Ask([&](CScanSession& session) { return property->set(session, text); }))
             throw CWkException(TEXT_PROPERTY_REFUSED, key);
-        if (properties_.Has(key)) properties_.Put(key, value);
+        properties_.Insert(key, text);
     });
 }
 

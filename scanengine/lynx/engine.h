@@ -52,6 +52,9 @@ class CWkEngine final
     ScanOrder MakeOrder() const;
     void ScanSinglePage(const std::string& fileName, IDispatch** result);
 
+    void UseLoadedPaper();
+
     CPropertyBag properties_;
+    bool hasLoadedPaper_ = false;        // out of a settings file, and the scanner doesn't know yet
     std::optional<CScanWorker> worker_;  // from the first use of the scanner on
 };

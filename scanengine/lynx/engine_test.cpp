@@ -494,7 +494,10 @@ TEST_F(Engine, LeavesCompressionToTheUserWhoWantsIt) {
         EXPECT_THAT(trace.Text(), HasSubstr(byHand ? "Using raw compression" : "using TIFF-G4 compression"));
         const auto size = std::filesystem::file_size(FilesIn(application.folder).at(0));
         EXPECT_EQ(size > 400'000, byHand) << size;
+        EXPECT_EQ(ReadIniText("Page", "File", "", "imaging.ini"), byHand ? application.pages.at(0) : "");
     }
+    EXPECT_EQ(ReadIniText("Page", "Order", "", "imaging.ini"), "7, 40");
+    EXPECT_FALSE(std::filesystem::exists(LinuxPath("C:\\made.tif")));
     WritePrivateProfileString("Leafcourier", "ManualCompression", nullptr, "Leafcourier.ini");
 }
 
@@ -516,6 +519,7 @@ TEST_F(Engine, OffersWhatTheScannerHas) {
         EXPECT_EQ(application.Get(property).Text(), before);
     }
     EXPECT_EQ(application.Get("PAPERSIZE").Text(), names("PAPERSIZES").back());
+    application.Set("PAPERSOURCE", LONG{0});  // whatever the scanner is set to
 
     user.onDialog([](HWND dialog) {  // sorted: Automatic, Feeder, Feeder(Duplex)
         SendMessage(GetDlgItem(dialog, 201), CB_SETCURSEL, 2, 0);
@@ -595,7 +599,10 @@ TEST_F(Engine, KeepsItsSettingsInNamedFiles) {
                     std::vector<Variant>{"a", LONG{7}, Variant(std::vector<Variant>{2.5, true})});
     application.Set("SILENT", true);
     application.Set("PAPERSOURCE", "Feeder");
+    application.Set("PAPERSIZE", "Scanner's Maximum");
     ASSERT_EQ(engine.SaveSettings(BStr("C:\\invoices.set")), S_OK);
+    application.Set("PAPERSIZE", "Letter - 8.5 x 11 in");
+    application.Set("PAPERSOURCE", "Automatic");
     ASSERT_EQ(engine.GetConfigurations(names.Out()), S_OK);
     EXPECT_EQ(names.Items().front().Text(), "C:\\invoices.set");
     EXPECT_TRUE(FAILED(engine.SaveSettings(BStr("/proc/invoices.set"))));
@@ -606,6 +613,8 @@ TEST_F(Engine, KeepsItsSettingsInNamedFiles) {
     ASSERT_EQ(other.engine->LoadSettings(BStr("C:\\invoices.set")), S_OK);
     EXPECT_EQ(other.Get("OUTPUTDIRECTORY").Text(), application.folder);
     EXPECT_TRUE(other.Get("SILENT").Truth());
+    EXPECT_EQ(other.Get("PAPERSIZE").Text(), "Scanner's Maximum");
+    EXPECT_EQ(other.Get("PAPERSOURCE").Text(), "Feeder");
     const std::vector<Variant> items = other.Get("SINGLEPAGE").Items();
     ASSERT_EQ(items.size(), 3u);
     EXPECT_EQ(items[1].Number(), 7);

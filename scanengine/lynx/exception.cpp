@@ -21,6 +21,11 @@ std::string EngineText(TextId id) {
     return FindString(EngineModule(), id).value_or("");
 }
 
+std::string EnglishText(TextId id) {
+    const auto text = FindResourceData(EngineModule(), RT_STRING, MAKEINTRESOURCE(id), LANG_ENGLISH);
+    return text ? std::string(reinterpret_cast<const char*>(text->data()), text->size()) : "";
+}
+
 bool IsEngineText(TextId id, const std::string& text) {
     constexpr WORD lastLanguage = 0x7F;
     for (WORD language = LANG_NEUTRAL; language <= lastLanguage; ++language) {

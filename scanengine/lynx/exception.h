@@ -8,6 +8,7 @@
 std::string EngineText(TextId id);
 std::string EngineText(TextId id, const std::string& value);
 std::string HexText(HRESULT code);
+std::string EnglishText(TextId id);  // by which programs know a thing, whatever the user's language is
 bool IsEngineText(TextId id,
                   const std::string& text);  // in any of the languages, whatever the case of its letters
 

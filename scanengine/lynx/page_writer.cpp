@@ -2,9 +2,14 @@
 
 #include <algorithm>
 #include <chrono>
+#include <mutex>
+#include <optional>
 
 #include "platform/system/debug.h"
 #include "platform/system/files.h"
+#include "platform/system/optional_library.h"
+#include "platform/system/paths.h"
+#include "platform/system/resources.h"
 
 namespace {
 
@@ -23,8 +28,8 @@ constexpr struct {
     {8, 1, "|QELINV|RAS2JPG", "Grayscale using JPEG compression"},
 };
 
-// Pages are stored upright: few viewers follow the tag that says otherwise.
-std::string ChooseConverters(const PageImage& image, bool compresses) {
+// Pages are stored upright: few viewers follow the tag that says otherwise. Nothing: the page stays raw.
+std::optional<std::string> ChooseConverters(const PageImage& image, bool compresses) {
     const std::string turn = compresses && image.Tag(tag::Orientation) > 1 ? "|QELROT,1" : "";
     constexpr LONG uncompressed = 1;
     constexpr LONG palette = 3;
@@ -36,7 +41,28 @@ std::string ChooseConverters(const PageImage& image, bool compresses) {
         return image.Tag(tag::Compression) > uncompressed ? "" : turn + row.converters;
     }
     OutputDebugString("Using raw compression");
-    return "";
+    return std::nullopt;
+}
+
+// The user may have a library that compresses raw pages. It makes a file of its own first, and takes a page at a time.
+void OfferToImagingLibrary(const std::string& fileName) {
+    static const char* const begin = MAKEINTRESOURCE(5);
+    static const char* const save = MAKEINTRESOURCE(11);
+    static const char* const end = MAKEINTRESOURCE(4);
+    static std::mutex isBusy;
+    const std::lock_guard guard(isBusy);
+    static const OptionalLibrary library("snbd13cm.dll", {begin, save, end});
+    if (!library) return;
+    constexpr int format = 0x28;
+    char made[MAX_PATH] = "";
+    const int file = library.Find<int(char*)>(begin)(made);
+    if (file >= 0 &&
+        library.Find<int(int, const char*, int)>(save)(file, SystemPath(fileName).c_str(), format) > 0) {
+        library.Find<int(int)>(end)(file);
+        DeleteFile(made);
+    } else if (*made) {
+        MoveFile(made, fileName.c_str());
+    }
 }
 
 // How many pages of this size may wait in memory.
@@ -67,13 +93,15 @@ ResultWord WritePage(const PageImage& image, const std::string& fileName, bool c
     writer.Send(message::SetLong, tag::WriterPages, LPARAM{writerPages});
     writer.Send(message::SetLong, tag::WriterFormat, LPARAM{writerFormat});
     writer.Send(message::SetText, tag::PageFile, fileName.c_str());
-    const std::string modules = "FROMQELM" + ChooseConverters(image, compresses);
+    const auto converters = ChooseConverters(image, compresses);
+    const std::string modules = "FROMQELM" + converters.value_or("");
     result = LW1_OpenPipe(modules.c_str(), &writer, &pipe);
     if (result >= 0) result = LW1_LinkModule(&pipe, 0, LPARAM{image.Handle()});
     BYTE buffer[0x8000];
     if (result >= 0) result = LW1_RunModule(&pipe, buffer, sizeof(buffer));
     LW1_ClosePipe(&pipe);
     LW1_CloseModule(&writer);
+    if (result >= 0 && !converters) OfferToImagingLibrary(fileName);
     return result;
 }
 

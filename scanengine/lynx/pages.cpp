@@ -1,6 +1,10 @@
 #include "scanengine/lynx/pages.h"
 
+#include <signal.h>
+
 #include <atomic>
+#include <cerrno>
+#include <chrono>
 #include <cstdio>
 #include <filesystem>
 #include <random>
@@ -31,6 +35,24 @@ bool CanWriteInto(const std::string& folder) {
     return isWritten && isClosed;
 }
 
+// A page that was being written when its program was killed: qpg0a1b2c3d00000007.tif.4711-7.part has the program's number.
+// Another computer's program may be writing into the folder, too.
+void ClearLeftovers(const std::string& folder) {
+    constexpr auto lately = std::chrono::minutes(1);
+    std::error_code ignored;
+    for (const auto& entry : std::filesystem::directory_iterator(LinuxPath(folder), ignored)) {
+        const std::string name = entry.path().filename();
+        unsigned program = 0;
+        char end[6] = "";
+        if (std::sscanf(name.c_str(), "qpg%*16[0-9a-f].tif.%u-%*u%5s", &program, end) != 2) continue;
+        if (std::string_view(end) != ".part" || program == 0 || kill(static_cast<pid_t>(program), 0) == 0 ||
+            errno != ESRCH)
+            continue;
+        const auto age = std::filesystem::file_time_type::clock::now() - entry.last_write_time(ignored);
+        if (!ignored && age > lately) std::filesystem::remove(entry.path(), ignored);
+    }
+}
+
 std::string MakeUniqueFileName(const std::string& folder) {
     static const unsigned run = std::random_device{}();
     static std::atomic<unsigned> counter = 0;
@@ -52,6 +74,7 @@ ComPtr<IWkPage> CreatePageObject(const std::string& fileName, const MicrLine& mi
     if (FAILED(result)) throw CWkException(TEXT_PAGE_FAILED, HexText(result));
     if (micr.text.empty()) return page;
     for (const MicrToken& token : SplitMicrLine(micr))
-        page->put_Token(BStr(EngineText(token.name)), BStr(token.value));
+        for (const std::string& name : {EngineText(token.name), EnglishText(token.name)})
+            page->put_Token(BStr(name), BStr(token.value));
     return page;
 }

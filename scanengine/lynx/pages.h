@@ -13,6 +13,9 @@ std::string OutputFolder(const std::string& named);
 // Whether new files can be made there: asked before the scanner moves any paper.
 bool CanWriteInto(const std::string& folder);
 
+// Removes what programs that are no more have left there half written.
+void ClearLeftovers(const std::string& folder);
+
 // A free name, "/home/anna/Scans/qpg2f1a09c300000001.tif". Names of one run follow each other in the order of
 // the alphabet. Pages go by this machine's paths inside the engine: those of the system ("C:\Scans") cost a
 // search through the folder for each new file.

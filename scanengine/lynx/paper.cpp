@@ -53,6 +53,14 @@ constexpr PaperSize paperSizes[] = {
 
 constexpr LONG tolerance = 3;  // millimetres
 
+// Programs know a size by its English name, users by that of their language.
+bool IsCalled(std::string_view size, const std::string& name) {
+    if (EqualNoCase(size, name)) return true;
+    const auto known = std::ranges::find_if(
+        paperSizes, [&](std::string_view english) { return EqualNoCase(english, name); }, &PaperSize::name);
+    return EqualNoCase(size, Translated(known == std::end(paperSizes) ? name : known->name));
+}
+
 constexpr PaperAxis across{tag::ImageWidth, tag::XResolution};
 constexpr PaperAxis along{tag::ImageLength, tag::YResolution};
 
@@ -99,6 +107,7 @@ void CScanSession::SetPaperSource(PaperSource source) {
 
 // Settings files come from computers and users that speak other languages; some name the source by its number.
 bool CScanSession::SelectPaperSource(const std::string& name) {
+    if (name == anyPaperSource) return true;
     const auto row = std::ranges::find_if(paperSources, [&](const PaperSourceRow& row) {
         return IsEngineText(row.name, name) || name == std::to_string(row.bit);
     });
@@ -153,7 +162,7 @@ std::string CScanSession::GetPaperSize() const {
 }
 
 bool CScanSession::SetPaperSize(const std::string& name) {
-    const auto isMeant = [&](std::string_view size) { return EqualNoCase(size, name); };
+    const auto isMeant = [&](std::string_view size) { return IsCalled(size, name); };
     if (const auto names = GetChoiceTexts(tag::PageSize); !names.empty()) {
         const auto size = std::ranges::find_if(names, isMeant);
         if (size == names.end()) return false;
@@ -166,6 +175,14 @@ bool CScanSession::SetPaperSize(const std::string& name) {
     }
     SaveSettings();
     return true;
+}
+
+// What holds already isn't set again: that would undo the area that the user has chosen on it.
+void CScanSession::UsePaper(const Paper& paper) {
+    if (paper.source != GetPaperSourceName() && !SelectPaperSource(paper.source))
+        throw CWkException(TEXT_NO_PAPER_SOURCE, paper.source);
+    if (!paper.size.empty() && !IsCalled(GetPaperSize(), paper.size) && !SetPaperSize(paper.size))
+        throw CWkException(TEXT_PROPERTY_REFUSED, "PAPERSIZE");
 }
 
 std::vector<std::string> CScanSession::GetPaperSizes() const {

@@ -126,14 +126,19 @@ bool CScanSession::RunSetup(HWND owner, SetupMode mode) {
     }
     if (!HasScanner()) SelectScanner(owner);
     constexpr LPARAM reportsCancel = 4;
-    ResultWord end = 0;
-    do {
-        end = driver_.record.Send(message::ShowSetupDialog, owner, 2 | reportsCancel);
-    } while (!IsSupportedFormat() && MessageBox(owner, EngineText(TEXT_COLOR_MODE).c_str(),
-                                                EngineText(TEXT_ERROR_CAPTION).c_str(), MB_YESNO) == IDNO);
+    for (bool isSecond = false;; isSecond = true) {
+        if (driver_.record.Send(message::ShowSetupDialog, owner, 2 | reportsCancel) < 0) {
+            // What he had accepted before, and didn't want when he was asked, doesn't hold either.
+            if (isSecond) driver_.record.Send(message::ReadSettings, 0, settingsFile);
+            return false;
+        }
+        if (IsSupportedFormat() || MessageBox(owner, EngineText(TEXT_COLOR_MODE).c_str(),
+                                              EngineText(TEXT_ERROR_CAPTION).c_str(), MB_YESNO) == IDYES)
+            break;
+    }
     ReadMicrTags();
     SaveSettings();
-    return end >= 0;
+    return true;
 }
 
 bool CScanSession::IsSupportedFormat() const {
@@ -144,7 +149,7 @@ bool CScanSession::IsSupportedFormat() const {
 }
 
 void CScanSession::SaveSettings() {
-    driver_.record.Send(message::WriteSettings, 0, settingsFile);
+    CheckResult(driver_.record.Send(message::WriteSettings, 0, settingsFile), settingsFile);
 }
 
 // --- The driver's settings ---

@@ -9,6 +9,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "runtime/lw1.h"
@@ -24,6 +25,15 @@ struct PaperSourceRow {
     LONG scanType;  // the driver's value
 };
 extern const std::vector<PaperSourceRow> paperSources;
+
+// In place of a paper source's name: nobody has chosen one, the scanner's own setting holds.
+inline constexpr std::string_view anyPaperSource = "0";
+
+// What an application wants to scan from. Names may be those of other languages; without a size that of the scanner holds.
+struct Paper {
+    std::string source{anyPaperSource};
+    std::string size{};
+};
 
 // A size setting and the resolution that its pixels count in.
 struct PaperAxis {
@@ -102,6 +112,8 @@ class CScanSession {
     std::string GetPaperSize() const;
     bool SetPaperSize(const std::string& name);
     std::vector<std::string> GetPaperSizes() const;
+
+    void UsePaper(const Paper& paper);
 
   private:
     void LoadDriver();

@@ -120,12 +120,10 @@ void CScanWorker::Prepare(const ScanOrder& order, const std::string& folder) {
     const DWORD attributes = GetFileAttributes(folder.c_str());
     if (attributes == INVALID_FILE_ATTRIBUTES || !(attributes & FILE_ATTRIBUTE_DIRECTORY))
         throw CWkException(TEXT_NO_FOLDER, ShownPath(folder));
+    ClearLeftovers(folder);
     if (!CanWriteInto(folder)) session_->CheckResult(error::WriteFailed, ShownPath(folder));
     session_->NeedScanner();
-    const std::string& source = order.paperSource;
-    if (source != anyPaperSource && source != session_->GetPaperSourceName() &&
-        !session_->SelectPaperSource(source))
-        throw CWkException(TEXT_NO_PAPER_SOURCE, source);
+    session_->UsePaper(order.paper);
     session_->BeginScan(order.isSinglePage);
 }
 
@@ -137,8 +135,9 @@ CScanWorker::DialogEnd CScanWorker::ShowDialog(HWND owner, const std::function<b
         try {
             end.isAccepted = show();
             if (!session_->HasScanner()) return;
-            const std::string name = session_->GetPaperSourceName();
-            end.source = name.empty() ? std::string(anyPaperSource) : name;
+            end.paper.emplace().size = session_->GetPaperSize();
+            if (const std::string name = session_->GetPaperSourceName(); !name.empty())
+                end.paper->source = name;
         } catch (...) {
             MessageBox(owner, CaughtException().what(), EngineText(TEXT_PRODUCT).c_str(), MB_ICONEXCLAMATION);
         }

@@ -5,7 +5,6 @@
 #include <atomic>
 #include <optional>
 #include <string>
-#include <string_view>
 
 #include "platform/com/server.h"
 #include "platform/window/input.h"
@@ -13,13 +12,10 @@
 #include "scanengine/lynx/session.h"
 #include "scanengine/lynx/task_thread.h"
 
-// In place of a paper source's name: nobody has chosen one, the scanner's own setting holds.
-inline constexpr std::string_view anyPaperSource = "0";
-
 // What the control's settings ask for when a scan is ordered.
 struct ScanOrder {
     std::string folder;
-    std::string paperSource;  // a name, or anyPaperSource
+    Paper paper;
     bool isSinglePage = false;
 };
 
@@ -43,11 +39,11 @@ class CScanWorker {
     // A batch takes no further sheet; who waits for a page waits no longer.
     void Stop() { ++stops_; }
 
-    // Each turns the message loop until the dialog has been closed, and answers the paper source that holds
-    // then. What goes wrong is shown to the operator.
+    // Each turns the message loop until the dialog has been closed, and answers the paper that holds then; nothing
+    // without a scanner. What goes wrong is shown to the operator.
     struct DialogEnd {
         bool isAccepted = false;
-        std::string source;
+        std::optional<Paper> paper{};
     };
     DialogEnd RunSetup(HWND owner, SetupMode mode);
     DialogEnd ChooseSource(HWND owner);
