@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kit/module/text.h"
+#include "kit/settings/standard_settings.h"
 #include "platform/system/characters.h"
 #include "platform/system/text.h"
 #include "platform/window/dialog.h"
@@ -101,6 +102,14 @@ bool HasPreference(SDKTagBaseC& tag) {
 void ForgetPreference(SDKTagBaseC& tag) {
     SDKTagBaseC& preference = tag.Other("UserPreference");
     if (!preference.GetCellAscii().empty()) preference.SetCellAscii("");
+}
+
+std::vector<Setting> Noticed(std::vector<Setting> rows, bool (*isKept)(const Setting& row), Action changed) {
+    for (Setting& row : rows) {
+        row = WithStandard(row);
+        if (!row.fetch && !row.afterChange && isKept(row)) row.afterChange = changed;
+    }
+    return rows;
 }
 
 // ---- Dialog

@@ -62,6 +62,9 @@ bool CanAddPreference(SDKTagBaseC& tag);
 bool HasPreference(SDKTagBaseC& tag);     // one is chosen
 void ForgetPreference(SDKTagBaseC& tag);  // it is no longer what is set
 
+// A driver's table, whose rows that preferences keep call `changed` when they have another value.
+std::vector<Setting> Noticed(std::vector<Setting> rows, bool (*isKept)(const Setting& row), Action changed);
+
 // ---- PREFERENCEDIALOG (preference.rc), and a button that deletes the chosen one
 
 LRESULT PreferenceStart(SDKDriverBaseC* driver, LPARAM dialog);

@@ -98,11 +98,7 @@ bool IsEnabledAs(SDKTagBaseC& tag) {
 
 template <SettingName other>
 std::string TextOf(SDKTagBaseC& tag, TagLong value) {
-    SDKTagBaseC& shown = tag.Other(other);
-    const SDKChoiceBaseC choice = shown.GetChoice();
-    for (int item = 0; choice.IsList() && item < choice.GetCount(); ++item)
-        if (choice.GetLongItem(item) == value) return shown.GetChoiceText(choice, item);
-    return std::to_string(value);
+    return tag.Other(other).GetChoiceText(choice::One(value), 0);
 }
 
 template <SettingName other>
@@ -141,14 +137,20 @@ void StoreOtherText(SDKTagBaseC& tag, const std::string& text) {
 // Another setting under a second name. The row states what differs, its type too:
 //
 //     SameAs<"EndorserIncStep">({.name = "EndorserIncStepDlg", .enabled = Prints})
+//
+// A row with texts or other lists of its own is written out in full: here they would end with the call.
 template <SettingName other>
 Setting SameAs(Setting row) {
     static const std::initializer_list<const char*> itself = {other.text};
     const bool isText = row.type == TypeAscii;
+    static const Setting plain;
+    row.texts = plain.texts;
+    row.keys = plain.keys;
+    row.companions = plain.companions;
+    row.viewOf = itself;
     if (!row.choice) row.choice = ChoiceOf<other>;
     if (!row.fetch) row.fetch = isText ? FetchRule(FetchOtherText<other>) : FetchRule(FetchOther<other>);
     if (!row.store) row.store = isText ? StoreRule(StoreOtherText<other>) : StoreRule(StoreOther<other>);
-    if (row.viewOf.size() == 0) row.viewOf = itself;
-    if (!isText && !row.text && row.texts.size() == 0) row.text = TextOf<other>;
+    if (!isText && !row.text) row.text = TextOf<other>;
     return row;
 }

@@ -13,11 +13,8 @@ namespace {
 
 constexpr int mostPages = INT32_MAX;
 
-// A change of what preferences keep takes the chosen one's name away.
-std::vector<Setting> Noticed(std::vector<Setting> settings) {
-    for (Setting& row : settings)
-        if (IsKeptInPreferences(row.name) && !row.fetch && !row.afterChange) row.afterChange = Changed;
-    return settings;
+bool IsKept(const Setting& row) {
+    return IsKeptInPreferences(row.name);
 }
 
 // clang-format off
@@ -112,25 +109,22 @@ std::span<const Setting> CurlewSettings() {
         {.id = 1793, .name = "BlankSkip", .choice = List({0, 1})},
         {.id = 1794, .name = "BlankSkipSlice", .choice = Range(0, 200, 1, 20), .fallback = 20, .enabled = IsOn<"BlankSkip">,
          .text = TenthsOfPercent},
-        {.name = "BlankSkipSliceEx", .choice = Range(0, 200, 1, 20), .fallback = 20,
-         .enabled = All<IsOn<"BlankSkip">, Is<"ScanType", 3>>, .fetch = FetchOther<"BlankSkipSlice">,
-         .store = StoreOther<"BlankSkipSlice">, .viewOf = {"BlankSkipSlice"}, .text = TenthsOfPercent},
-        {.id = 5440, .name = "KT4XBlankSkip", .choice = List({0, 1}), .saved = false, .fetch = FetchOther<"BlankSkip">,
-         .store = StoreOther<"BlankSkip">, .viewOf = {"BlankSkip"}},
+        SameAs<"BlankSkipSlice">({.name = "BlankSkipSliceEx", .choice = Range(0, 200, 1, 20), .fallback = 20,
+         .enabled = All<IsOn<"BlankSkip">, Is<"ScanType", 3>>, .text = TenthsOfPercent}),
+        SameAs<"BlankSkip">({.id = 5440, .name = "KT4XBlankSkip", .choice = List({0, 1}), .saved = false}),
         {.id = 5441, .name = "KT4XBlankSkipSlice", .type = TypeRational, .choice = Range(0, {1, 5}, {1, 1000}, {1, 50}),
          .enabled = IsOn<"BlankSkip">, .saved = false, .fetch = FetchBlankShare, .store = StoreBlankShare,
          .viewOf = {"BlankSkipSlice"}},
         {.id = 5336, .name = "AutoNewFile", .choice = NewFiles, .enabled = All<FeedsByHand, HearsOfJobs>,
          .texts = {{0, "None"}, {1, "Auto"}, {2, "Panel"}}},
-        {.id = 1803, .name = "KT4XAutoNewFile", .choice = ChoiceOf<"AutoNewFile">, .enabled = IsEnabledAs<"AutoNewFile">, .saved = false,
-         .fetch = FetchOther<"AutoNewFile">, .store = StoreOther<"AutoNewFile">, .viewOf = {"AutoNewFile"}},
+        SameAs<"AutoNewFile">({.id = 1803, .name = "KT4XAutoNewFile", .enabled = IsEnabledAs<"AutoNewFile">,
+         .saved = false}),
         {.id = 1792, .name = "AutoStartDelay", .choice = Range(0, 60), .enabled = Is<"ManualFeed", 3>,
          .text = SecondsText},
         {.id = 1408, .name = "ScanningSpeed", .choice = List({0, 1})},
         {.name = "DetectJobSep", .choice = List({0, 1, 2})},
-        {.id = 1874, .name = "TwainJobSepDetected", .choice = List({0, 1}), .enabled = All<SpeaksTwain, HearsOfJobs>,
-         .saved = false, .fetch = FetchOther<"JobSepDetected">, .store = StoreOther<"JobSepDetected">,
-         .viewOf = {"JobSepDetected"}},
+        SameAs<"JobSepDetected">({.id = 1874, .name = "TwainJobSepDetected", .choice = List({0, 1}),
+         .enabled = All<SpeaksTwain, HearsOfJobs>, .saved = false}),
         {.id = 1829, .name = "ScannedPageCount", .choice = Range(0, mostPages), .saved = false, .store = StoreCount},
         {.id = 1830, .name = "FeedCount", .choice = Range(0, mostPages), .saved = false, .store = StoreCount},
 
@@ -188,6 +182,6 @@ std::span<const Setting> CurlewSettings() {
         {.name = "UserPreference", .type = TypeAscii, .choice = Preferences, .store = ApplyPreference},
     };
     // clang-format on
-    static const std::vector<Setting> settings = Noticed(InOrder(order, {own}));
+    static const std::vector<Setting> settings = Noticed(InOrder(order, {own}), IsKept, Changed);
     return settings;
 }
