@@ -2,8 +2,8 @@
 //
 //     build_setup [--patch EARLIER-SETUP] DESCRIPTION SETUP-FILE FOLDER...
 //
-// With --patch it brings only what the earlier setup doesn't have. The script then begins with "Apply Patch"
-// and "Terminate Install"; the rows behind them say what the product consists of now.
+// With --patch it brings only what the earlier setup doesn't have. The script then begins with the rows that are new or have
+// changed, "Apply Patch" and "Terminate Install"; behind them stand those of the earlier setup, with what their files hold now.
 //
 // The folders hold what the description names, the program "setup" with its libraries beside it, and the front of it all,
 // "front.sh", with "needed_libraries": the build's "modules" and "installer/builder" have these.

@@ -8,6 +8,7 @@
 #include "installer/run/testing.h"
 #include "installer/script/appended_data.h"
 #include "installer/script/feature_selections.h"
+#include "installer/script/kept_setup.h"
 #include "installer/script/texts.h"
 #include "platform/system/paths.h"
 #include "platform/system/registry.h"
@@ -42,7 +43,7 @@ TEST(InstallScript, ProductComesAndGoes) {
                          {"MSINTEMP", "C:\\temp\\"}};
     EXPECT_EQ(install.packages.runs.at(0).properties, expected);
 
-    const std::string cache = install.engine->CacheFolder();
+    const std::string cache = KeptSetup(*install.engine).Folder();
     EXPECT_EQ(ReadRegistryText(HKEY_CURRENT_USER, uninstall, "UninstallString"),
               "\"" + cache + "setup.exe\" REMOVE=TRUE MODIFY=FALSE");
     EXPECT_EQ(ReadWholeFile(cache + "setup.exe"), "program");
@@ -66,7 +67,7 @@ TEST(InstallScript, NewVersionTakesThePlaceOfTheOld) {
     TestSetup old;
     old.setup.variables = {{"ALLUSERS", "TRUE"}, {"TITLE", oldTitle}};
     old.Execute({{"Define Component", {"Gone", "TRUE"}}, {"Define Component", {"Kept", "FALSE"}}, apply});
-    const std::string oldCache = old.engine->CacheFolder();
+    const std::string oldCache = KeptSetup(*old.engine).Folder();
     ASSERT_TRUE(ReadRegistryText(HKEY_LOCAL_MACHINE, (uninstallKey + oldTitle).c_str(), "DisplayName"));
 
     TestSetup upgrade;
@@ -83,7 +84,7 @@ TEST(InstallScript, NewVersionTakesThePlaceOfTheOld) {
     EXPECT_EQ(components.All()[components.TreeComponents()[0]].name, "Kept");
     EXPECT_FALSE(components.IsComponentSelected("Kept"));
 
-    ASSERT_TRUE(DeleteFile(upgrade.engine->CacheFile(".dat").c_str()));
+    ASSERT_TRUE(DeleteFile(KeptSetup(*upgrade.engine).File(".dat").c_str()));
     TestSetup repair;
     repair.product = upgrade.product;
     repair.packages.state = productInstalled;
@@ -304,8 +305,8 @@ TEST(InstallScript, SelectionsAreKept) {
     EXPECT_EQ(second.Value("A") + second.Value("B"), "FALSETRUE");
     EXPECT_EQ(second.Value("KEPT"), "zwei\r\nZeilen");
     EXPECT_EQ(second.engine->platform, "x64");
-    EXPECT_FALSE(second.engine->CacheFile(".dat").empty());
-    EXPECT_TRUE(FileExists(second.engine->CacheFile(".dat")));
+    EXPECT_FALSE(KeptSetup(*second.engine).File(".dat").empty());
+    EXPECT_TRUE(FileExists(KeptSetup(*second.engine).File(".dat")));
 }
 
 // Three files side by side hold the translations: keys, texts as authored, texts in the language.
@@ -375,7 +376,7 @@ TEST(InstallScript, AnotherInstanceHasPlacesOfItsOwn) {
     run.packages.state = productInstalled;
     run.Execute({{"Transform Instance"}});
     EXPECT_NE(run.Value("REVISIONCODE"), run.product.revision);
-    EXPECT_EQ(run.Value("ENGINECACHE"), run.engine->CacheFolder());
+    EXPECT_EQ(run.Value("ENGINECACHE"), KeptSetup(*run.engine).Folder());
     EXPECT_THAT(run.Value("UNINSTALLLINK"), HasSubstr(run.Value("REVISIONCODE")));
 }
 

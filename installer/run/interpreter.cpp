@@ -7,6 +7,7 @@
 
 #include "installer/script/conditions.h"
 #include "installer/script/files.h"
+#include "installer/script/kept_setup.h"
 #include "installer/script/machine.h"
 #include "installer/script/start.h"
 #include "installer/script/texts.h"
@@ -168,7 +169,7 @@ void Interpreter::RunPlugIn(int line) {
     const std::string file = script_.Name(line) + ".dll";
     std::string folder;
     for (const std::string& place :
-         {engine_.setup.supportFolder, engine_.GetUninstall().folder, engine_.storedDataFolder,
+         {engine_.setup.supportFolder, KeptSetup(engine_).GetUninstall().folder, engine_.storedDataFolder,
           engine_.setup.ProgramFolder(), engine_.setup.sourcesFolder}) {
         if (folder.empty() && !place.empty() && FileExists(AddBackslash(place) + file))
             folder = AddBackslash(place);

@@ -4,6 +4,7 @@
 #include "installer/run/interpreter.h"
 #include "installer/script/feature_selections.h"
 #include "installer/script/files.h"
+#include "installer/script/kept_setup.h"
 #include "installer/script/machine.h"
 #include "installer/script/start.h"
 #include "installer/script/texts.h"
@@ -99,8 +100,9 @@ void ExecuteScript(Engine& engine, const StatementCallback& callback) {
 
 // What is installed stays known when its change was cancelled or has failed.
 void KeepSelections(const Engine& engine) {
+    const KeptSetup kept(engine);
     const bool isUnchanged = engine.variables.IsTrue("MAINTENANCE") && !engine.stateWithoutPath;
-    const std::string file = isUnchanged ? engine.FindCacheFile(".dat") : engine.CacheFile(".dat");
+    const std::string file = isUnchanged ? kept.FindFile(".dat") : kept.File(".dat");
     if (engine.skipStateFile || file.empty() || engine.variables.PersistedNames().empty()) return;
     if (!ForceFolder(FolderOf(file))) return;
     SetFileAttributes(RemoveBackslash(FolderOf(file)).c_str(), FILE_ATTRIBUTE_HIDDEN);

@@ -1,6 +1,7 @@
 #include "installer/script/bootstrap.h"
 #include "installer/script/feature_selections.h"
 #include "installer/script/files.h"
+#include "installer/script/kept_setup.h"
 #include "installer/script/machine.h"
 #include "installer/script/start.h"
 #include "installer/script/texts.h"
@@ -25,7 +26,7 @@ bool ReadInstance(Product& product, const std::string& folder) {
 // What is installed takes its space already, and the package has its values.
 void CountInstalled(Engine& engine) {
     engine.components.spaceCounted = engine.components.SelectedSpace();
-    const Texts lines = ReadLines(engine.FindCacheFile(".par")).value_or(Texts());
+    const Texts lines = ReadLines(KeptSetup(engine).FindFile(".par")).value_or(Texts());
     for (std::size_t i = 0; i + 1 < lines.size(); i += 2)
         engine.properties.emplace_back(lines[i], lines[i + 1]);
 }
@@ -37,7 +38,7 @@ void LoadChoicesOnly(Engine& engine, const std::string& file) {
     lists.deleted.clear();
     Translations earlier(
         engine.product.compilerVariables);  // up to version 1.1 components went by translated names
-    earlier.Load(engine.setup.supportFolder, engine.ChosenLanguage());
+    earlier.Load(engine.setup.supportFolder, KeptSetup(engine).Language());
     for (Component& component : lists.components) {
         component.name = earlier.AuthoredText(component.name);
         if (!EqualNoCase(component.name, predefinedComponent)) lists.deleted.push_back(component.name);
@@ -48,7 +49,7 @@ void LoadChoicesOnly(Engine& engine, const std::string& file) {
 // The choices of the version that is being replaced: its file is the only one in its cache, or the one with a
 // whole setup beside it.
 void LoadReplacedVersion(Engine& engine) {
-    const std::string folder = engine.InstalledCacheFolder();
+    const std::string folder = KeptSetup(engine).InstalledFolder();
     if (folder.empty()) return;
     Texts files = FindAllFiles(folder + "*.dat", false, false);
     std::erase_if(files, [](const auto& file) { return EqualNoCase(FileNameOf(file), "instance.dat"); });
@@ -85,7 +86,7 @@ void Bootstrap(Engine& engine) {
     set("TARGETDIR", GetDefaultInstallRoot() + product.title + "\\");
     set("STARTMENU", product.title);
     set("ALLUSERS", BoolToText(IsAdministrator()));
-    engine.dataFolder = product.IsWebSetup() ? engine.CacheFolder() : engine.setup.sourcesFolder;
+    engine.dataFolder = product.IsWebSetup() ? KeptSetup(engine).Folder() : engine.setup.sourcesFolder;
     set("DATADIR", engine.dataFolder);
 
     const bool isInstalled = engine.host.packages.ProductState(product.code) == productInstalled;
@@ -103,7 +104,7 @@ void Bootstrap(Engine& engine) {
         engine.components.ClearComponents();
         engine.components.DefineComponent(predefinedComponent, "", true);
     }
-    LoadFeatureSelections(engine, engine.FindCacheFile(".dat"), false, false);
+    LoadFeatureSelections(engine, KeptSetup(engine).FindFile(".dat"), false, false);
     if (isMaintenance || engine.IsPatch()) CountInstalled(engine);
     const bool wantsOldData = IsTrueText(engine.translations.ExpandCompilerVariables("#LOADOLDDATA#"));
     if (needsUpgrade && wantsOldData) LoadReplacedVersion(engine);

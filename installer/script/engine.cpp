@@ -66,63 +66,15 @@ void Engine::AddMsiProperty(const std::string& name, const std::string& value) {
 }
 
 void Engine::SwitchOnInPackage(const std::string& commandHeader) {
-    if (!choosesAnew) {
+    if (!choosesAnew && !IsPatch()) {
         for (const auto& [header, line] : product.commandHeaders) AddMsiProperty("A" + header, "FALSE");
     }
     choosesAnew = true;
     AddMsiProperty("A" + commandHeader, "TRUE");
 }
 
-// --- The product's places ---
-
 std::string ResumeName(const Product& product) {
     return product.code.size() < 9 ? "" : product.code.substr(1, 8);
-}
-
-static std::string CacheFolderOf(const Product& product, bool allUsers) {
-    return IsPlainName(product.revision) ? GetAppDataFolder(allUsers) + product.revision + "\\" : "";
-}
-
-std::string Engine::CacheFolder() const {
-    return CacheFolderOf(product, variables.IsTrue("ALLUSERS"));
-}
-std::string Engine::CacheFile(std::string_view extension) const {
-    const std::string folder = CacheFolder();
-    return folder.empty() ? "" : folder + FileNameWithoutExt(setup.package) + std::string(extension);
-}
-Texts Engine::CacheFolders() const {
-    Texts folders{CacheFolderOf(product, true), CacheFolderOf(product, false)};
-    std::erase(folders, "");
-    return folders;
-}
-std::string Engine::FindCacheFile(std::string_view extension) const {
-    const std::string installed = InstalledCacheFolder();
-    Texts folders = CacheFolders();
-    // Runs that came to nothing may have left choices for other users.
-    const bool isInstalled =
-        std::ranges::any_of(folders, [&](const auto& folder) { return EqualNoCase(folder, installed); });
-    if (isInstalled) folders = {installed};
-    for (const std::string& folder : folders) {
-        const std::string file = folder + FileNameWithoutExt(setup.package) + std::string(extension);
-        if (FileExists(file)) return file;
-    }
-    return "";
-}
-
-std::string Engine::InstalledCacheFolder() const {
-    for (const HKEY root : {HKEY_LOCAL_MACHINE, HKEY_CURRENT_USER}) {
-        const auto folder = ReadRegistryText(root, (instancesKey + product.code).c_str(), "");
-        if (folder && !folder->empty()) return AddBackslash(*folder);
-    }
-    return "";
-}
-
-std::string Engine::ChosenLanguage() const {
-    Texts files{FindCacheFile(".lan")};
-    const std::string installed = InstalledCacheFolder();
-    if (files.front().empty() && !installed.empty()) files = FindAllFiles(installed + "*.lan", false, false);
-    const Texts lines = files.empty() ? Texts() : ReadLines(files.front()).value_or(Texts());
-    return lines.empty() ? "" : lines.front();
 }
 
 std::string Engine::PatchFile() const {
@@ -138,15 +90,6 @@ std::string Engine::WizardCaption() const {
 
 HKEY Engine::ProductRoot() const {
     return variables.IsTrue("ALLUSERS") ? HKEY_LOCAL_MACHINE : HKEY_CURRENT_USER;
-}
-
-Uninstall Engine::GetUninstall() const {
-    const std::string key = uninstallKey + variables.GetVariable("TITLE");
-    const std::string command = ReadRegistryText(ProductRoot(), key.c_str(), "UninstallString").value_or("");
-    const std::size_t open = command.find('"');
-    const std::string program =
-        open == command.npos ? command : command.substr(open + 1, command.find('"', open + 1) - open - 1);
-    return {program, FolderOf(program)};
 }
 
 }  // namespace installer

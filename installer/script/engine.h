@@ -84,24 +84,13 @@ struct Engine {
     void FollowSilentMode(bool silent);  // in which variables of the command line keep their values
     void AddMsiProperty(const std::string& name, const std::string& value);
     // The first of a run switches off all that earlier runs have switched on. A run without any, as a repair,
-    // leaves the product as it was chosen.
+    // leaves the product as it was chosen, and a patch adds to it.
     void SwitchOnInPackage(const std::string& commandHeader);
-
-    // The product's own folder below the application data, for this user or, by ALLUSERS, for all. Empty when
-    // the product has no usable code.
-    std::string CacheFolder() const;
-    std::string CacheFile(std::string_view extension) const;  // named like the package
-    Texts CacheFolders() const;                               // the places it can have
-    // The installed product's, else all users' first; empty when there is none.
-    std::string FindCacheFile(std::string_view extension) const;
-    std::string InstalledCacheFolder() const;  // of the version that is there; empty when there is none
-    std::string ChosenLanguage() const;        // at the last run of this version or of that one; empty: none
 
     std::string PatchFile() const;  // beside the package; there in patch mode only
     bool IsPatch() const;
     std::string WizardCaption() const;
     HKEY ProductRoot() const;  // with the product's registry keys, for this user or, by ALLUSERS, for all
-    Uninstall GetUninstall() const;
 
   private:
     Wizard silentWizard_;

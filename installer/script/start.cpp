@@ -4,6 +4,7 @@
 #include <set>
 
 #include "installer/script/files.h"
+#include "installer/script/kept_setup.h"
 #include "installer/script/machine.h"
 #include "installer/script/texts.h"
 #include "platform/system/environment.h"
@@ -135,10 +136,10 @@ void SetClock(Engine& engine) {
 }
 
 void SetCachePlaces(Engine& engine) {
-    std::string folder = engine.CacheFolder();
+    std::string folder = KeptSetup(engine).Folder();
     std::string program = folder + FileNameOf(engine.setup.program);
     if (engine.variables.IsTrue("MAINTENANCE")) {
-        if (const Uninstall installed = engine.GetUninstall(); !installed.program.empty()) {
+        if (const Uninstall installed = KeptSetup(engine).GetUninstall(); !installed.program.empty()) {
             program = installed.program;
             folder = installed.folder;
         }
@@ -177,7 +178,7 @@ bool ChooseLanguage(Engine& engine) {
     const Texts languages = isTranslated ? Languages(engine) : Texts();
     const bool isNew = !engine.variables.IsTrue("MAINTENANCE") && !engine.IsPatch();
     const std::string& fallback = engine.product.defaultLanguage;
-    const std::string earlier = engine.ChosenLanguage();
+    const std::string earlier = KeptSetup(engine).Language();
     if (isNew && !languages.empty() && engine.product.asksLanguage) {
         std::string suggestion = fallback;
         const std::string own = LCIDToLanguageName(GetDefaultLangID(true, true));

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "installer/script/files.h"
+#include "installer/script/kept_setup.h"
 #include "installer/script/texts.h"
 #include "installer/script/web_media.h"
 #include "platform/system/files.h"
@@ -44,7 +45,7 @@ class Provider {
     // It follows ALLUSERS, which the user may have changed since.
     void MoveDataFolder() {
         if (!engine_.product.IsWebSetup()) return;
-        const std::string folder = engine_.CacheFolder();
+        const std::string folder = KeptSetup(engine_).Folder();
         if (folder.empty() || EqualNoCase(folder, engine_.dataFolder)) return;
         ForceFolder(folder);
         for (const std::string& old : ListSubfolders(engine_.dataFolder, false)) {

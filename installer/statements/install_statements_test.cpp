@@ -525,6 +525,16 @@ TEST(InstallStatements, FailuresAreToldWithTheirLine) {
     }
 }
 
+TEST(InstallStatements, WhatCantBeRemovedAgainIsNoCompleteInstallation) {
+    TestSetup run;
+    RefuseRegistryWrites(true);
+    run.Execute({{"Apply Changes", {"", "ANSWER", "FALSE", "FALSE"}}});
+    RefuseRegistryWrites(false);
+    EXPECT_EQ(run.packages.runs.size(), 1u);
+    EXPECT_EQ(run.Value("ANSWER"), "ERROR");
+    EXPECT_THAT(run.Value("LASTERROR"), HasSubstr("The registry can't be changed."));
+}
+
 // A cancel holds until the next page: it ends searches, but not what tidies up behind them.
 TEST(InstallStatements, ACancelEndsSearchesAndNotWhatTidiesUp) {
     TestSetup run;

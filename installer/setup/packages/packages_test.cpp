@@ -448,29 +448,36 @@ TEST_F(PackageTest, RepairsChangesAndUpgrades) {
 
 TEST_F(PackageTest, APatchBringsOnlyWhatIsNewAndOutlivesRepairs) {
     ASSERT_EQ(Run(), "COMPLETE");
+    const Payload earlier = payload;
     WriteSource("engine.dll", "\177ELF engine, patched");
-    Build("C:\\media\\setup.msi");
+    const std::string value =
+        "Write Registry | HKMU | text | SOFTWARE\\Beispiel\\Probe | Folder | $TARGETDIR$";
+    const std::string rows =
+        "Create Shortcut | $TARGETDIR$\\menu | New | $TARGETDIR$\\bin\\engine.dll | | |\n" + value +
+        "new\nSet Variable | RESULT |\n";
+    const std::string others = ReplaceText(description, value, "Comment");
+    const std::string changed = "Apply Patch | RESULT\n" + ReplaceText(description, value, value + "new");
+    EXPECT_THROW(Build("C:\\media\\setup.msi", changed), std::runtime_error)
+        << "behind \"Apply Patch\" nobody would run it";
+    Build("C:\\media\\setup.msi",
+          ReplaceText(others, "Define Component | Engine",
+                      rows + "Apply Patch | RESULT\nTerminate Install\nDefine Component | Engine"));
     EXPECT_LT(GetFileSize64("C:\\media\\setup.msp"), 3'000);
-
-    PackageRun run;
-    run.isPatch = true;
-    run.package = "C:\\media\\setup.msp";
-    run.productCode = payload.product.code;
-    run.targetFolder = "C:\\Apps\\Probe";
-    const Texts journal =
-        ReadLines(GetAppDataFolder(false) + payload.product.revision + "\\setup.par").value();
-    for (std::size_t i = 0; i + 1 < journal.size(); i += 2)
-        run.properties.emplace_back(journal[i], journal[i + 1]);
-    PackageError error;
-    ASSERT_EQ(packages.RunMsiInstall(run, error, {}), PackageOutcome::Completed) << error.text;
-    EXPECT_EQ(Content("C:\\Apps\\Probe\\bin\\engine.dll"), "\177ELF engine, patched");
+    ASSERT_EQ(Run(), "COMPLETE") << lastError;
 
     DeleteFile("C:\\media\\setup.msp");
-    DeleteFile("C:\\Apps\\Probe\\bin\\engine.dll");
-    ASSERT_EQ(Run(), "COMPLETE") << lastError;
-    EXPECT_EQ(Content("C:\\Apps\\Probe\\bin\\engine.dll"), "\177ELF engine, patched");
-    EXPECT_EQ(Remove(), "COMPLETE");
-    EXPECT_THAT(Differences(before, Snapshot()), ElementsAre("changed c/source/engine.dll"));
+    payload = earlier;
+    for (const char* run : {"patched", "repaired"}) {
+        EXPECT_EQ(Content("C:\\Apps\\Probe\\bin\\engine.dll"), "\177ELF engine, patched") << run;
+        EXPECT_EQ(ReadRegistryText(HKEY_CURRENT_USER, "SOFTWARE\\Beispiel\\Probe", "Folder"), folder + "new")
+            << run;
+        EXPECT_TRUE(FileExists("C:\\Apps\\Probe\\menu\\New.desktop")) << run;
+        EXPECT_TRUE(FileExists("C:\\Apps\\Probe\\menu\\Probe.desktop")) << run;
+        DeleteFile("C:\\Apps\\Probe\\bin\\engine.dll");
+        ASSERT_EQ(Run(), "COMPLETE") << lastError;
+    }
+    EXPECT_EQ(Remove(), "COMPLETE") << lastError;
+    EXPECT_THAT(Differences(before, Snapshot()), ::testing::Each(HasSubstr("source")));
 }
 
 TEST_F(PackageTest, FilesOfAWebMediaBlockAreFetchedFirst) {
