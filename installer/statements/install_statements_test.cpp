@@ -527,6 +527,7 @@ TEST(InstallStatements, FailuresAreToldWithTheirLine) {
 
 TEST(InstallStatements, WhatCantBeRemovedAgainIsNoCompleteInstallation) {
     TestSetup run;
+    run.product.title = "Without an entry";
     RefuseRegistryWrites(true);
     run.Execute({{"Apply Changes", {"", "ANSWER", "FALSE", "FALSE"}}});
     RefuseRegistryWrites(false);
