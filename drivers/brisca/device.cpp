@@ -54,7 +54,12 @@ void BriscaDeviceC::SendTones(int whose, const ToneTable& tones) {
 
 bool BriscaDeviceC::HasPaper() {
     PaperCheckData check;
-    SendCmdReadBlock(scsi::ReadCDB(PaperCheck, static_cast<int>(check.GetLength())), check);
+    try {
+        SendCmdReadBlock(scsi::ReadCDB(PaperCheck, static_cast<int>(check.GetLength())), check);
+    } catch (int code) {
+        if (code != error::NoPage) throw;
+        return false;  // some say it so
+    }
     return check.DocDetected;
 }
 

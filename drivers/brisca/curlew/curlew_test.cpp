@@ -156,6 +156,30 @@ TEST_F(Curlew, PagesThatAreLookedForAreWholeUpToTheLargestSize) {
     EXPECT_NEAR(pages[0].tags.at(tag::ImageLength), 2200, 4);
 }
 
+TEST_F(Curlew, ErrorsComeBetweenPagesWhereAnApplicationWantsThemThere) {
+    constexpr const char* section = "curlew-curlew_test";
+    WritePrivateProfileString(section, "CatchBatchStartError", "1", "setscan.ini");
+    DriverHost other{"curlew"};
+    WritePrivateProfileString(section, nullptr, nullptr, "setscan.ini");
+    PutPaper("letter");
+    scanner->OpenCover(true);
+    DeliveredPage page;
+    ASSERT_TRUE(other.Scan(page)) << other.ErrorText(other.end);
+    EXPECT_EQ(page.data, std::vector<std::uint8_t>(std::size_t{213} * 2200));  // white
+    EXPECT_FALSE(other.ScanNext(page));
+    EXPECT_EQ(other.end, error::CoverOpen);
+    scanner->OpenCover(false);
+    EXPECT_EQ(other.ScanAll().size(), 1u) << other.ErrorText(other.end);
+}
+
+TEST_F(Curlew, AScannerThatWasJustSwitchedOnIsReservedAllTheSame) {
+    constexpr int reserve = 0x16;
+    const int before = scanner->CountOf(reserve);
+    scanner->AnswerWith(reserve, sim::sense::PowerOn);
+    const DriverHost other{"curlew"};
+    EXPECT_EQ(scanner->CountOf(reserve), before + 2);
+}
+
 TEST_F(Curlew, OneSheetIsScannedWhenASinglePageIsWanted) {
     constexpr int fetching = 5363;  // TwainScanMode
     host.Set(tag::ScanType, bothSides);
@@ -243,6 +267,7 @@ TEST_F(Curlew, WaitsForPaperThatComesByHand) {
     host.Set(blankSkip, 1);  // what begins a job isn't lost with a blank sheet
     for (const bool comes : {true, false}) {
         PutPaper("");
+        scanner->AnswerWith(0x28, {3, 0x3A, 0});  // another way to say that there is none
         const auto hand = std::async(std::launch::async, [&] {
             std::this_thread::sleep_for(std::chrono::milliseconds(300));
             if (comes)

@@ -73,8 +73,10 @@ void CurlewDriverC::OnStart() {
     }
     // One that isn't ready yet can be set up all the same.
     CatchError([&] {
-        WakeUp(wakingUp);
-        device_.SendCmd(scsi::ReserveUnitCDB());
+        KeepTrying(wakingUp, {error::NotReady}, [&] {
+            device_.SendCmd(scsi::TestUnitReadyCDB());
+            device_.SendCmd(scsi::ReserveUnitCDB());
+        });
         isReserved_ = true;
         Reservations::Add(device_.Place());
     });
@@ -125,6 +127,7 @@ void CurlewDriverC::ReadTables() {
 
 void CurlewDriverC::OnClose() {
     Log("EndDriver");
+    isClosing_ = true;
     BriscaDriverC::MessageProc(message::Flush, 0, 0);  // ends a scan, which still needs it all
     panel_.Close();
     if (std::exchange(isReserved_, false) && Reservations::RemoveLast(device_.Place()) &&

@@ -150,6 +150,8 @@ class CurlewDriverC final : public BriscaDriverC {
     std::unique_ptr<PageStage> MakeOwnStage() override { return MakePageStage(*this, patchSheets_); }
     void OnNewBatch() override;
     void ThrowLateError();
+    template <typename Work>
+    void KeepingErrors(const char* step, Work work);
     SDKMsgPtr MakeRest();
     void TakeNewSides();
     void WaitForSheet();
@@ -173,7 +175,7 @@ class CurlewDriverC final : public BriscaDriverC {
     CurlewDeviceC device_;
     ScannerFeatures features_;
     HostHabits habits_;
-    bool isReserved_ = false;
+    bool isReserved_ = false, isClosing_ = false;
     bool isInPage_ = false;
     bool keepsBlanks_ = false;                  // whatever is set: for whoever looks for lost pages
     std::pair<int, int> largestPage_ = {0, 0};  // that is looked for, width and length in 1/1200 inch
@@ -188,5 +190,6 @@ class CurlewDriverC final : public BriscaDriverC {
     bool isPageOpen_ = false;
     std::size_t sideBytes_ = 0, missingBytes_ = 0;  // of this side
     int lateError_ = 0;                             // for the next page
+    bool hasNoSheet_ = false;                       // this one, because of that
     bool sentTones_ = false;
 };

@@ -7,6 +7,7 @@
 #include "kit/driver/errors.h"
 #include "kit/module/catch_error.h"
 #include "kit/scan/page_repair.h"
+#include "platform/system/fill_in.h"
 #include "platform/system/time.h"
 #include "platform/window/input.h"
 
@@ -27,11 +28,12 @@ void CurlewDriverC::PrepareScan() {
 }
 
 void CurlewDriverC::DevStartBatch() {
-    Log("ScanBatchStart");
-    if (habits_.scansNothing) throw error::ScanBlocked;
-    if (panel_.CountsOnly()) throw error::OnlyCounts;
     ThrowLateError();
-    BriscaDriverC::DevStartBatch();
+    KeepingErrors("ScanBatchStart", [&] {
+        if (habits_.scansNothing) throw error::ScanBlocked;
+        if (panel_.CountsOnly()) throw error::OnlyCounts;
+        BriscaDriverC::DevStartBatch();
+    });
 }
 
 void CurlewDriverC::OnNewBatch() {
@@ -42,19 +44,32 @@ void CurlewDriverC::ThrowLateError() {
     if (const int code = std::exchange(lateError_, 0)) throw code;
 }
 
+// Some applications take an error only between two pages. They get an empty one, and then the error.
+template <typename Work>
+void CurlewDriverC::KeepingErrors(const char* step, Work work) {
+    const int code = CatchError(work);
+    if (code) Log(FillIn("%s; throw %d", {step, code}));
+    if (code && (!habits_.hearsErrorsLate || code == error::NoPage || code == error::Cancelled ||
+                 code == error::ScanStopped))
+        throw code;
+    lateError_ = code;
+    hasNoSheet_ = code != 0;
+}
+
 void CurlewDriverC::DevStartWindow() {
-    ThrowLateError();
+    if (!hasNoSheet_) ThrowLateError();
     if (!Scan().IsSheetStart()) return;  // the back was photographed together with the front
     sheet_.Begin(GetSheetLayout());
+    if (hasNoSheet_) return;
     ReadButtons();
     if (stopsFeeding_ || pressed_.stop) throw error::NoPage;
     if (panel_.IsInFront() && GetAsyncKeyState(VK_SHIFT) < 0) throw error::Cancelled;
     WaitForSheet();
     TakeNewSides();
 
-    FeedSheet(Scan().IsDuplex());
+    KeepingErrors("ScanPageStart", [&] { FeedSheet(Scan().IsDuplex()); });
     singlePage_.NoteSheet();
-    if (panel_.IsPrescanChecked()) ShowSheet();
+    if (!hasNoSheet_ && panel_.IsPrescanChecked()) ShowSheet();
 }
 
 void CurlewDriverC::NoteSides(TagLong scanType) {
@@ -161,27 +176,32 @@ void CurlewDriverC::SendWindowTags() {
 }
 
 void CurlewDriverC::DevReadNext(SDKMsgPtr& data) {
+    if (hasNoSheet_) {
+        data = MakeRest();
+        throw error::EndOfData;
+    }
     try {
         sheet_.Read(device_, !Scan().IsFrontSide(), data);
     } catch (int code) {
         const bool isTrouble = code != error::EndOfData && code != error::Cancelled;
         if (!isTrouble || !habits_.hearsErrorsLate || missingBytes_ == sideBytes_) throw;
         lateError_ = code;
-        data = MakeRest();
+        if (!FindsPage()) data = MakeRest();  // a page that is looked for ends where it does
         throw error::EndOfData;
     }
     if (data) missingBytes_ -= std::min(To<SDKMsgDataC>(*data).Count(), missingBytes_);
 }
 
-// White paper, where the scanner has given up. A page that is looked for ends where it does.
+// White paper, where the scanner has given up.
 SDKMsgPtr CurlewDriverC::MakeRest() {
-    if (FindsPage() || missingBytes_ == 0) return nullptr;
+    if (missingBytes_ == 0) return nullptr;
     auto rest = std::make_unique<SDKMsgDataC>(missingBytes_);
     std::ranges::fill(rest->Data(), GetComposition() <= Composition::Diffusion ? 0 : 255);
     return rest;
 }
 
 void CurlewDriverC::DevEndWindow() {
+    hasNoSheet_ = false;
     if (!std::exchange(isPageOpen_, false)) return;  // no sheet was there
     TellCounts();
 }
@@ -190,7 +210,10 @@ void CurlewDriverC::DevEndBatch() {
     Log("ScanBatchFinish");
     if (!Scan().IsCancelled()) return BriscaDriverC::DevEndBatch();
     panel_.Tell(ScanPanel::State::Ready);
-    device_.SendCmd(AbortCDB());
+    if (isClosing_ && habits_.keepsScanner)
+        Log("Skip ExecAbortCommand because m_bReleaseUnitDisabled && m_bEndDriver");
+    else
+        device_.SendCmd(AbortCDB());
 }
 
 void CurlewDriverC::ResetWindow() {
