@@ -79,6 +79,11 @@ TEST_F(Curlew, FastAndSmoothScansShowTheSamePicture) {
             EXPECT_TRUE(pages[isBack].data == doubled) << isBack;
             EXPECT_EQ(pages[isBack].tags.at(tag::ImageLength), 3300);
         }
+        host.Set(tag::ImageLength, 1001);
+        PutPaper("letter");
+        for (const DeliveredPage& page : host.ScanAll())
+            EXPECT_EQ(page.data.size(), pages[0].data.size() / 3300 * 1001);
+        host.Set(tag::ImageLength, 3300);
     }
 
     host.Set(tag::ScanType, frontOnly);
@@ -514,6 +519,11 @@ TEST_F(Curlew, ApplicationsSeeTheSizeOfTheFile) {
     }
     host.Set(hasMargin, 0);
     EXPECT_EQ(Get(tag::ImageWidth), 1700);
+    host.Set(tag::PageSize, "Scanner's Maximum");
+    host.Set(margin, 10);
+    LONG most = 0;
+    host.driver.Send(message::GetChoiceLong, TagParameter(tag::ImageWidth, RangeMaximum), &most);
+    EXPECT_EQ(most, Get(tag::ImageWidth));
 }
 
 // Areas are those of the upright page. A sheet that goes through sideways has its back the other way up.
@@ -561,6 +571,17 @@ struct WideSteps : Curlew {
 
 TEST_F(WideSteps, SomeScannersHaveWidthsOfWholeWords) {
     constexpr int deskew = 4176;
+    host.Set(tag::XResolution, 300);
+    for (const LONG wanted : {0, 1111}) {  // never narrower than the scanner can
+        host.Set(tag::ImageWidth, wanted);
+        PutPaper("letter");
+        const auto pages = host.ScanAll();
+        ASSERT_EQ(pages.size(), 1u) << host.ErrorText(host.end);
+        EXPECT_EQ(pages[0].tags.at(tag::ImageWidth), Get(tag::ImageWidth));
+        EXPECT_EQ(Get(tag::ImageWidth) % 32, 0);
+    }
+    host.driver.Send(message::ResetTags, tag::XResolution);
+    host.driver.Send(message::ResetTags, tag::ImageWidth);
     for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Grey}) {
         SetKind(kind);
         host.Set(tag::ScanType, bothSides);

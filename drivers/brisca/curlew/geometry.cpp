@@ -9,6 +9,7 @@ using brisca::unitsPerInch;
 namespace {
 
 constexpr int pathWidth = 12096, pathLength = 21448;  // 1/1200 inch
+constexpr int narrowest = 2 * unitsPerInch;           // that the scanner delivers
 constexpr int rollerMillimetres = 10;                 // of the dark roller, around a page that is looked for
 
 int ToUnits(SDKRatC inches) {
@@ -88,12 +89,14 @@ CurlewDriverC::Area CurlewDriverC::GetScannedArea() {
     area.left += (pathWidth - ToUnits(GetPageDimensions(*this, false).width)) / 2;
     const int right = std::min(area.left + area.width, pathWidth);
     area.left = std::max(area.left, 0);
-    area.width = (right - area.left) / step * step;
+    area.width = std::max((right - area.left) / step * step, (narrowest + step - 1) / step * step);
+    area.left = std::min(area.left, pathWidth - area.width);
 
     // The scanner counts from the margin on.
     area.margin = std::max(area.margin, 0);
     area.top = std::max(area.top + Dots(area.margin, unitsPerInch), 0);
-    area.length = std::min(area.length, pathLength - area.top);
+    const int stepDown = ScansFast() ? 2 * unitsPerInch / GetResolution() : 1;  // lines come in pairs
+    area.length = std::min(area.length, (pathLength - area.top) / stepDown * stepDown);
     return area;
 }
 
@@ -118,6 +121,11 @@ int CurlewDriverC::GetDeliveredDots(Axis axis) {
     const Area area =
         GetTagLong("Deskew") && !GetTagLong("DetectPageSize") ? GetPageArea() : GetScannedArea();
     const bool isAcross = (axis == Horizontal) != IsQuarterTurned(*this);
-    const int dots = (isAcross ? area.width : area.length) * GetResolution() / unitsPerInch;
-    return !isAcross && ScansFast() && !FindsPage() ? dots / 2 * 2 : dots;
+    return (isAcross ? area.width : area.length) * GetResolution() / unitsPerInch;
+}
+
+int CurlewDriverC::GetMostDots(Axis axis) {
+    const bool isAcross = (axis == Horizontal) != IsQuarterTurned(*this);
+    const int step = isAcross ? features_.widthStep : 1;
+    return (isAcross ? pathWidth : pathLength) * GetResolution() / unitsPerInch / step * step;
 }

@@ -32,7 +32,7 @@ constexpr struct {
     {"TrickScanAheadPages", &HostHabits::countsNoPagesAhead, DataSource::None, {14}},
     {"GetImageSize", &HostHabits::seesWholePage, DataSource::Old},
     {"SetImageSize", &HostHabits::setsSizeWithoutMargin},
-    {"SetImageSizePlusMargin", &HostHabits::setsSizeWithoutMargin, DataSource::Old, {14}},
+    {"SetImageSizePlusMargin", &HostHabits::setsSizeWithinMargin, DataSource::Old, {14}},
     {"GetXYPosition", &HostHabits::seesPositionWithoutMargin, DataSource::None, {twainHost}},
     {"SetDetectPageTag", &HostHabits::findsSizeAsChosen},
     {"ScanTypeAutoIsScanPage", &HostHabits::getsBlankSides, DataSource::None, {1, 3, 4}},

@@ -17,6 +17,7 @@ struct HostHabits {
     bool asksDepthsAhead = false;  // for the samples that it has just read, not for those that are set
     bool countsNoPagesAhead = false;
     bool setsSizeWithoutMargin = false;
+    bool setsSizeWithinMargin = false;  // ... where that makes pages larger
     bool seesPositionWithoutMargin = false;
     bool seesWholePage = false;    // whatever part of it is scanned
     bool setsLargerSizes = false;  // than the page's: it gets the scanner's largest one

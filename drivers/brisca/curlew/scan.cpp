@@ -156,9 +156,9 @@ void CurlewDriverC::SendWindowTags() {
     PutTag(tag::Brightness, GetToldBrightness());
     PutTag(tag::Contrast, static_cast<LONG>(GetTagLong("ContrastAuto") ? 0 : GetTagLong("ContrastManual")));
     PutTag(tag::ImageWidth, area.width * GetResolution() / unitsPerInch);
-    PutTag(tag::ImageLength, lines / layout.usesOfLine * layout.usesOfLine);
-    sideBytes_ = missingBytes_ = static_cast<std::size_t>(lines / layout.usesOfLine * layout.usesOfLine) *
-                                 layout.LineBytesOf(Scan().IsFrontSide() ? 0 : 1);
+    PutTag(tag::ImageLength, lines);
+    sideBytes_ = missingBytes_ =
+        static_cast<std::size_t>(lines) * layout.LineBytesOf(Scan().IsFrontSide() ? 0 : 1);
     PutTag(tag::LineAlignment, layout.IsPassedOn() ? 4 : 1);
     PutTag(tag::PageSide, Scan().IsFrontSide() ? 0 : 1);
     if (const int surplus = GetSurplusLines(Scan().IsFrontSide())) PutTag(tag::SurplusLines, surplus);
@@ -180,16 +180,19 @@ void CurlewDriverC::DevReadNext(SDKMsgPtr& data) {
         data = MakeRest();
         throw error::EndOfData;
     }
-    try {
-        sheet_.Read(device_, !Scan().IsFrontSide(), data);
-    } catch (int code) {
-        const bool isTrouble = code != error::EndOfData && code != error::Cancelled;
-        if (!isTrouble || !habits_.hearsErrorsLate || missingBytes_ == sideBytes_) throw;
-        lateError_ = code;
-        if (!FindsPage()) data = MakeRest();  // a page that is looked for ends where it does
-        throw error::EndOfData;
+    const int code = CatchError([&] { sheet_.Read(device_, !Scan().IsFrontSide(), data); });
+    if (data) {
+        auto& piece = To<SDKMsgDataC>(*data);
+        const bool comesInPairs = sheet_.Layout().usesOfLine > 1 && !FindsPage();
+        if (comesInPairs) piece.Shorten(std::min(piece.Count(), missingBytes_));  // the last one may be odd
+        missingBytes_ -= std::min(piece.Count(), missingBytes_);
     }
-    if (data) missingBytes_ -= std::min(To<SDKMsgDataC>(*data).Count(), missingBytes_);
+    if (!code) return;
+    const bool isTrouble = code != error::EndOfData && code != error::Cancelled;
+    if (!isTrouble || !habits_.hearsErrorsLate || missingBytes_ == sideBytes_) throw code;
+    lateError_ = code;
+    if (!FindsPage()) data = MakeRest();  // a page that is looked for ends where it does
+    throw error::EndOfData;
 }
 
 // White paper, where the scanner has given up.

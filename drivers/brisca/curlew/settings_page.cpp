@@ -56,7 +56,8 @@ SDKChoiceBaseC DeliveredDots(SDKTagBaseC& tag) {
     const SDKChoiceBaseC without = StandardChoice(tag);  // it counts from the position that is told
     const int margins = 2 * MarginDots(tag);
     const TagLong least = std::max<TagLong>(without.GetLongItem(RangeMinimum) + margins, 1);
-    const TagLong most = without.GetLongItem(RangeMaximum) - MarginBefore(tag) + margins;
+    const TagLong most = std::min<TagLong>(without.GetLongItem(RangeMaximum) - MarginBefore(tag) + margins,
+                                           Driver(tag).GetMostDots(axis));
     return Range(least, most, 1, most);
 }
 template SDKChoiceBaseC DeliveredDots<Horizontal>(SDKTagBaseC&);
@@ -78,7 +79,9 @@ template <Axis axis>
 void StoreDeliveredDots(SDKTagBaseC& tag, int element, TagLong value) {
     if (FindsSize(tag)) return;
     const HostHabits& habits = Driver(tag).Habits();
-    const TagLong size = value - (habits.setsSizeWithoutMargin ? 0 : 2 * MarginDots(tag));
+    const int margins = 2 * MarginDots(tag);
+    const bool isWithoutMargin = habits.setsSizeWithoutMargin || (habits.setsSizeWithinMargin && margins > 0);
+    const TagLong size = value - (isWithoutMargin ? 0 : margins);
     if (habits.setsLargerSizes && size > StandardChoice(tag).GetLongItem(RangeMaximum))
         tag.Other("PageSize").SetAscii("Scanner's Maximum");
     StandardStore(tag, element, size);

@@ -135,7 +135,7 @@ std::vector<std::uint8_t> CurlewDriverC::DescribeWindow(WindowNumber number) {
     window.XAxisUpperLeft = area.left;
     window.YAxisUpperLeft = area.top;
     window.WindowWidth = area.width;
-    window.WindowLength = area.length;
+    window.WindowLength = ScansFast() ? (area.length + 7) / 8 * 8 : area.length;  // whole lines
     window.Brightness = tones.brightness;
     window.Threshold = GetSliceLevel(number == BackWindow);
     window.Contrast = tones.contrast;
@@ -194,6 +194,7 @@ SheetLayout CurlewDriverC::GetSheetLayout() {
     if (!isDuplex || features_.backOffset == 0) return layout;
     layout.sides[1].top = features_.backOffset;
     if (!FindsPage())
-        layout.sides[0].lines = area.length * GetResolution() / unitsPerInch / layout.usesOfLine;
+        layout.sides[0].lines =
+            (area.length * GetResolution() / unitsPerInch + layout.usesOfLine - 1) / layout.usesOfLine;
     return layout;
 }

@@ -24,6 +24,9 @@ void CutOutPage(PageInWork& page) {
     if (!cut.toItsSize) return;
     page.besideSheet = left;
     page.aboveSheet = top;
+    const int missing = 2 * cut.dotsPerInch - page.image.width;  // applications reckon with two inches
+    if (missing > 0)
+        page.image = TakePart(page.image, -missing / 2, 0, page.image.width + missing, page.image.lines);
 }
 
 // As the scanner does it. Grey counts ink, colour light.
