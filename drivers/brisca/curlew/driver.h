@@ -82,8 +82,10 @@ class CurlewDriverC final : public BriscaDriverC {
     ResultWord MessageProc(UINT message, WPARAM param1, LPARAM param2) override;  // driver.cpp
     const ScannerFeatures& Features() const { return features_; }
     const HostHabits& Habits() const { return habits_; }
-    void NoteSides(TagLong scanType);            // that the application has set meanwhile
-    bool IsInPage() const { return isInPage_; }  // the application reads one
+    void NoteSides(TagLong scanType);  // that the application has set meanwhile
+    void NoteHalftone(const std::string& halftone) { halftone_ = halftone; }
+    const std::string& Halftone() const { return halftone_; }  // the last one beside "Text Enhanced"
+    bool IsInPage() const { return isInPage_; }                // the application reads one
     bool LeavesOutBlanks() { return !keepsBlanks_ && !habits_.getsBlankSides && GetTagLong("BlankSkip"); }
     bool PartsByPatchCodes() { return GetTagLong("PatchcodeEnable") && GetTagLong(tag::DetectJobSeparator); }
     void PrepareFeeder();                // for paper that is put in by hand, or no longer (window.cpp)
@@ -182,8 +184,9 @@ class CurlewDriverC final : public BriscaDriverC {
     std::pair<int, int> largestPage_ = {0, 0};  // that is looked for, width and length in 1/1200 inch
     int roomBeside_ = 0, roomAbove_ = 0;        // a page that is straightened, in millimetres; and below
     std::atomic<TagLong> newSides_ = 0;         // of "ScanType", for the next sheet of this scan; 0: the same
-    LONG toldSamples_ = 1;                      // of a pixel, in the last answer
-    PatchSheets patchSheets_;                   // the page stage's
+    std::string halftone_ = "None";
+    LONG toldSamples_ = 1;     // of a pixel, in the last answer
+    PatchSheets patchSheets_;  // the page stage's
 
     // ---- The scan thread's own
 

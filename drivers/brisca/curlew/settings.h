@@ -31,7 +31,7 @@ void StoreScanType(SDKTagBaseC& tag, int element, TagLong value);
 TagLong ScannedSides(SDKTagBaseC& tag, int element);  // both, where blank ones aren't wanted
 TagLong FetchSides(SDKTagBaseC& tag, int element);
 void StoreSides(SDKTagBaseC& tag, int element, TagLong value);
-void KeepBlankSides(SDKTagBaseC& tag);  // who asks for single pages wants each of them
+void ChangedSinglePages(SDKTagBaseC& tag);
 TagLong FetchFetching(SDKTagBaseC& tag, int element);
 void StoreFetching(SDKTagBaseC& tag, int element, TagLong value);
 SDKChoiceBaseC AheadOrNot(SDKTagBaseC& tag);
@@ -43,6 +43,13 @@ SDKChoiceBaseC ManualFeeds(SDKTagBaseC& tag);
 void ChangedFeeding(SDKTagBaseC& tag);
 SDKChoiceBaseC NewFiles(SDKTagBaseC& tag);
 bool FeedsByHand(SDKTagBaseC& tag);
+// What is switched off for a while still reads as it was chosen.
+SDKRatC LastChosen(SDKTagBaseC& tag);
+template <SettingName other>
+SDKRatC LastChosenOf(SDKTagBaseC& tag) {
+    return LastChosen(tag.Other(other));
+}
+SDKRatC LastBlankShare(SDKTagBaseC& tag);
 std::string TenthsOfPercent(SDKTagBaseC& tag, TagLong value);
 std::string SecondsText(SDKTagBaseC& tag, TagLong value);
 SDKRatC FetchBlankShare(SDKTagBaseC& tag, int element);
@@ -73,6 +80,7 @@ std::string MarginText(SDKTagBaseC& tag, TagLong millimetres);
 SDKChoiceBaseC Speeds(SDKTagBaseC& tag);
 TagLong FetchResolution(SDKTagBaseC& tag, int element);
 void StoreResolution(SDKTagBaseC& tag, int element, TagLong value);
+void StoreXResolution(SDKTagBaseC& tag, int element, SDKRatC value);  // leaves the chosen area alone
 std::string ResolutionText(SDKTagBaseC& tag, SDKRatC value);
 
 // ---- Image and tone (settings_image.cpp)
@@ -81,6 +89,7 @@ SDKChoiceBaseC ImageKinds(SDKTagBaseC& tag);
 TagLong FetchImageKind(SDKTagBaseC& tag, int element);
 void StoreImageKind(SDKTagBaseC& tag, int element, TagLong value);
 std::string ImageKindText(SDKTagBaseC& tag, TagLong kind);
+void NoteHalftone(SDKTagBaseC& tag);
 SDKChoiceBaseC BrightnessAutomatics(SDKTagBaseC& tag);
 TagLong FetchBrightnessAuto(SDKTagBaseC& tag, int element);
 void StoreBrightnessAuto(SDKTagBaseC& tag, int element, TagLong value);

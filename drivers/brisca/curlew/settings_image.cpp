@@ -57,26 +57,37 @@ std::string ImageKindText(SDKTagBaseC&, TagLong kind) {
 
 // ---- Tone. In black and white, the brightness is found with the text
 
+// The halftone that comes back when the brightness is no longer found.
+void NoteHalftone(SDKTagBaseC& tag) {
+    const std::string halftone = tag.GetAscii();
+    if (halftone != text) Driver(tag).NoteHalftone(halftone);
+}
+
+// A tone curve leaves nothing to be set beside it.
 SDKChoiceBaseC BrightnessAutomatics(SDKTagBaseC& tag) {
+    if (IsOn<"Gamma">(tag)) return One(1);
     return IsBitonal(tag) ? List({0, 1}) : One(0);
 }
 TagLong FetchBrightnessAuto(SDKTagBaseC& tag, int) {
-    return IsBitonal(tag) && tag.Other("Dither").GetAscii() == text;
+    return IsOn<"Gamma">(tag) || (IsBitonal(tag) && tag.Other("Dither").GetAscii() == text);
 }
 void StoreBrightnessAuto(SDKTagBaseC& tag, int element, TagLong value) {
     if (IsBitonal(tag) && value != FetchBrightnessAuto(tag, element))
-        tag.Other("Dither").SetAscii(value ? text : plain);
+        tag.Other("Dither").SetAscii(value ? text : Driver(tag).Halftone());
 }
 
 // In black and white there is none to be set. What counts for other pages stays as it is meanwhile.
+static bool HasNoContrast(SDKTagBaseC& tag) {
+    return IsBitonal(tag) || IsOn<"Gamma">(tag);
+}
 SDKChoiceBaseC ContrastAutomatics(SDKTagBaseC& tag) {
-    return IsBitonal(tag) ? One(1) : List({0, 1});
+    return HasNoContrast(tag) ? One(1) : List({0, 1});
 }
 TagLong FetchContrastAuto(SDKTagBaseC& tag, int element) {
-    return IsBitonal(tag) ? 1 : tag.GetCellLong(element);
+    return HasNoContrast(tag) ? 1 : tag.GetCellLong(element);
 }
 void StoreContrastAuto(SDKTagBaseC& tag, int element, TagLong value) {
-    if (!IsBitonal(tag)) tag.SetCellLong(element, value);
+    if (!HasNoContrast(tag)) tag.SetCellLong(element, value);
 }
 void ResetContrastAuto(SDKTagBaseC& tag) {
     tag.SetCellLong(0, 0);
@@ -85,7 +96,7 @@ void ResetContrastAuto(SDKTagBaseC& tag) {
 // ---- Colours that are dropped or made stronger, by the scanner's lamps
 
 bool DropsColours(SDKTagBaseC& tag) {
-    return Driver(tag).Features().dropsColours && !IsColour(tag);
+    return Driver(tag).Features().dropsColours;
 }
 
 constexpr int strongerShift = 16;

@@ -144,6 +144,11 @@ void StoreResolution(SDKTagBaseC& tag, int, TagLong value) {
     if (speeds[value].resolution == 300) tag.Other("ScanningSpeed").SetLong(0, speeds[value].speed);
 }
 
+void StoreXResolution(SDKTagBaseC& tag, int element, SDKRatC value) {
+    const WithoutOldAffects keepsArea(tag.GetDriver());
+    if (value != tag.GetRat()) StandardStore(tag, element, value);
+}
+
 std::string ResolutionText(SDKTagBaseC&, SDKRatC value) {
     return Localised("%d dpi", {value.Whole()});
 }

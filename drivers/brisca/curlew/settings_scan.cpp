@@ -73,8 +73,14 @@ void StoreSides(SDKTagBaseC& tag, int, TagLong value) {
     tag.Other("BlankSkip").SetLong(0, value == WithoutBlank);
 }
 
-void KeepBlankSides(SDKTagBaseC& tag) {
+// Who asks for single pages wants each of them.
+void ChangedSinglePages(SDKTagBaseC& tag) {
+    Changed(tag);
     if (tag.GetLong()) tag.Other("BlankSkip").SetLong(0, 0);
+}
+
+SDKRatC LastChosen(SDKTagBaseC& tag) {
+    return tag.GetCellLong(0);
 }
 
 std::string TenthsOfPercent(SDKTagBaseC&, TagLong value) {
@@ -87,6 +93,9 @@ constexpr int wholePage = 1000;
 
 SDKRatC FetchBlankShare(SDKTagBaseC& tag, int element) {
     return {tag.Other("BlankSkipSlice").GetLong(element), wholePage};
+}
+SDKRatC LastBlankShare(SDKTagBaseC& tag) {
+    return FetchBlankShare(tag, 0);
 }
 void StoreBlankShare(SDKTagBaseC& tag, int element, SDKRatC value) {
     tag.Other("BlankSkipSlice").SetLong(element, (value * wholePage).Whole());
