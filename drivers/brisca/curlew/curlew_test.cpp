@@ -409,10 +409,13 @@ TEST_F(LateBack, PatchSheetsBeginJobs) {
             host.Set(tag::ScanType, sides);
             PutPaper("letter, patch:2, letter");
             const auto pages = host.ScanAll();
-            const std::size_t sheet = sides == bothSides ? 2 : 1, second = sheet + (separator == comes);
+            const std::size_t sheet = sides == bothSides ? 2 : 1,
+                              second = separator == comes ? 2 * sheet : sheet;
             ASSERT_EQ(pages.size(), second + sheet) << host.ErrorText(host.end);
             for (std::size_t page = 0; page < pages.size(); ++page)
                 EXPECT_EQ(pages[page].tags.contains(tag::JobSeparatorDetected), page == second) << page;
+            EXPECT_EQ(pages[second].tags.at(tag::DetectJobSeparator), separator == comes ? 2 : 1);
+            EXPECT_EQ(Get(tag::DetectJobSeparator), separator);
         }
     }
     for (const char* stack : {"letter, patch:2", "letter"}) {  // the last one's separator is no longer true
@@ -422,6 +425,57 @@ TEST_F(LateBack, PatchSheetsBeginJobs) {
         EXPECT_FALSE(pages[0].tags.contains(tag::JobSeparatorDetected)) << stack;
         testclock::Advance(5000);
     }
+}
+
+TEST_F(Curlew, SettingsComeBackAsTheyWereSaved) {
+    constexpr int patchCodes = 5314, singlePages = 5363, blankSkip = 1793;
+    host.Set(patchCodes, 1);
+    host.Set(tag::DetectJobSeparator, 0);
+    host.Set(singlePages, 1);
+    host.Set(blankSkip, 1);
+    host.driver.Send(message::WriteSettings);
+    DriverHost other{"curlew"};
+    other.driver.Send(message::ReadSettings);
+    for (const int setting :
+         {patchCodes, static_cast<int>(tag::DetectJobSeparator), singlePages, blankSkip}) {
+        LONG value = -1;
+        other.driver.Send(message::GetLong, setting, &value);
+        EXPECT_EQ(value, Get(setting)) << setting;
+    }
+}
+
+TEST_F(Curlew, SettingsFollowEachOther) {
+    constexpr int blankSkip = 1793, blankShare = 1794, gamma = 1295, lying = 2;
+    host.Set(blankSkip, 1);
+    host.Set(blankShare, 35);
+    host.Set(blankSkip, 0);
+    EXPECT_EQ(Get(blankShare), 35);
+
+    host.Set(tag::XResolution, 200);
+    host.Set(tag::ImageWidth, 1000);
+    host.Set(tag::XResolution, 200);
+    EXPECT_EQ(Get(tag::ImageWidth), 1000);
+    host.Set(tag::XResolution, 300);
+    EXPECT_EQ(Get(tag::ImageWidth), 1500);
+
+    char halftone[64] = "";
+    host.Set(tag::Dither, "Error Diffusion");
+    host.Set(tag::Brightness, -3);
+    host.Set(tag::Brightness, 100);
+    host.driver.Send(message::GetText, TagParameter(tag::Dither, sizeof(halftone)), halftone);
+    EXPECT_STREQ(halftone, "Error Diffusion");
+
+    SetKind(ImageKind::Grey);
+    host.Set(gamma, 1);
+    EXPECT_EQ(Get(tag::Brightness), -3);
+    EXPECT_EQ(Get(tag::Contrast), 0);
+    host.Set(gamma, 0);
+    EXPECT_EQ(Get(tag::Brightness), 100);
+
+    host.Set(tag::ScanOrientation, lying);
+    EXPECT_EQ(Get(tag::DataOrientation), lying);
+    host.Set(tag::ScanOrientation, 3);
+    EXPECT_EQ(Get(tag::DataOrientation), 1);
 }
 
 TEST_F(Curlew, DarkPicturesAreCutToTheirSize) {
@@ -553,6 +607,7 @@ TEST_F(LateBack, PartsOfSheetsThatGoThroughSidewaysAreTheRightOnes) {
     host.Set(tag::ScanType, bothSides);
     for (const int orientation : {2, 4}) {
         host.Set(tag::ScanOrientation, orientation);
+        host.Set(tag::DataOrientation, 1);
         host.Set(tag::XPosition, x);
         host.Set(tag::YPosition, y);
         host.Set(tag::ImageWidth, columns);

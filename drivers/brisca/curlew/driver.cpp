@@ -65,10 +65,26 @@ struct CurlewMessages {
         HostHabits& habits = call.driver.habits_;
         if (!habits.speaksTwain) habits = FindHostHabits(ModulePath(0), true);
     }
+    // Pages come as they are fed, unless the application wants them upright.
+    static void LieAsFed(const Call& call) {
+        if (call.TagId() == tag::ScanOrientation)
+            call.driver.GetTagByName("PageOrientation").SetLong(0, call.param2 % 2 ? 1 : 2);
+    }
+    // Grey tones that an application sends count for both sides.
+    static void SetTone(const Call& call) {
+        if (call.TagId() == tag::GreyTones)
+            call.driver.GetTagByName("GammaTableBackGrey").SetLong(call.Element(), call.param2);
+    }
     static void BeginPage(const Call& call) { call.driver.isInPage_ = true; }
     static void EndPage(const Call& call) { call.driver.isInPage_ = false; }
     static void HideDialog(const Call& call) {
         if (call.driver.habits_.hasNoDialog) throw error::NoTag;
+    }
+    static void LookAtFeeder(const Call& call) {
+        const auto& empty = call.driver.emptyFeeder_;
+        if (!empty || empty->Passed()) return;
+        Log("ScanPageLoaded skipped because NoPageTimer");
+        throw error::NoPage;
     }
     static void OpenPanel(const Call& call) {
         if (call.driver.GetTagLong(tag::ManualFeed) == feedByPanel) call.driver.panel_.Open();
@@ -84,9 +100,12 @@ struct CurlewMessages {
         void (*step)(const Call& call);
     } before[] = {
         {message::GetAttributes, SuitTwain},
+        {message::SetLong, SetTone},
+        {message::SetLong, LieAsFed},
         {message::BeginPage, BeginPage},
         {message::EndPage, EndPage},
         {message::ShowExtendedDialog, HideDialog},
+        {message::StartScan, LookAtFeeder},
         {message::StartScan, OpenPanel},
         {message::NextPage, OpenPanel},
         {message::WriteSettings, BackUpSettings},
@@ -179,7 +198,11 @@ ResultWord CurlewDriverC::Answer(UINT message, WPARAM param1, LPARAM param2) {
     if (!State().started && CurlewMessages::NeedsScanner(message, call)) throw error::NotReady;
     for (const auto& row : CurlewMessages::before)
         if (row.message == message) row.step(call);
-    const ResultWord answer = BriscaDriverC::MessageProc(message, param1, param2);
+    ResultWord answer = 0;
+    const int failure = CatchError([&] { answer = BriscaDriverC::MessageProc(message, param1, param2); });
+    if (failure == error::NoPage && message == message::StartScan && habits_.asksAgainAtOnce)
+        emptyFeeder_.emplace(GetEmptyTime());
+    if (failure) throw failure;
     if (answer < 0 || !param2) return answer;
     for (const auto& row : CurlewMessages::behind)
         if (row.message == message && (row.setting == 0 || row.setting == call.TagId())) row.step(call);
@@ -193,6 +216,10 @@ ResultWord CurlewDriverC::MessageProc(UINT message, WPARAM param1, LPARAM param2
     TraceMessage(*this, message, param1, param2, failure ? ToResult(failure) : answer);
     if (failure) throw failure;
     return answer;
+}
+
+DWORD CurlewDriverC::GetEmptyTime() {
+    return static_cast<DWORD>(std::max(ReadDriverNumber("NoPageTimer", 3000), 0));
 }
 
 LONG CurlewDriverC::GetToldBrightness() {

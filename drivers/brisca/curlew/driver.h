@@ -85,7 +85,8 @@ class CurlewDriverC final : public BriscaDriverC {
     void NoteSides(TagLong scanType);  // that the application has set meanwhile
     void NoteHalftone(const std::string& halftone) { halftone_ = halftone; }
     const std::string& Halftone() const { return halftone_; }  // the last one beside "Text Enhanced"
-    bool IsInPage() const { return isInPage_; }                // the application reads one
+    DWORD GetEmptyTime();  // milliseconds for which an empty feeder isn't looked at again
+    bool IsInPage() const { return isInPage_; }  // the application reads one
     bool LeavesOutBlanks() { return !keepsBlanks_ && !habits_.getsBlankSides && GetTagLong("BlankSkip"); }
     bool PartsByPatchCodes() { return GetTagLong("PatchcodeEnable") && GetTagLong(tag::DetectJobSeparator); }
     void PrepareFeeder();                // for paper that is put in by hand, or no longer (window.cpp)
@@ -185,8 +186,9 @@ class CurlewDriverC final : public BriscaDriverC {
     int roomBeside_ = 0, roomAbove_ = 0;        // a page that is straightened, in millimetres; and below
     std::atomic<TagLong> newSides_ = 0;         // of "ScanType", for the next sheet of this scan; 0: the same
     std::string halftone_ = "None";
-    LONG toldSamples_ = 1;     // of a pixel, in the last answer
-    PatchSheets patchSheets_;  // the page stage's
+    std::optional<Deadline> emptyFeeder_;  // until then it is believed to be empty
+    LONG toldSamples_ = 1;                 // of a pixel, in the last answer
+    PatchSheets patchSheets_;              // the page stage's
 
     // ---- The scan thread's own
 

@@ -220,6 +220,9 @@ void CurlewDriverC::DevEndBatch() {
 }
 
 void CurlewDriverC::ResetWindow() {
-    if (habits_.scansAheadOnce && !IsScanning()) GetTag(tag::ScanAhead).SetLong(0, 0);
+    if (habits_.scansAheadOnce && !IsScanning() && GetTagLong(tag::ScanAhead)) {
+        GetTag(tag::ScanAhead).SetLong(0, 0);
+        Tell(message::SetLong, tag::ScanAhead, 0);
+    }
     BriscaDriverC::ResetWindow();
 }

@@ -153,7 +153,7 @@ void StoreFetching(SDKTagBaseC& tag, int, TagLong value) {
 
 TagLong FetchEmptyTime(SDKTagBaseC& tag, int element) {
     if (!Driver(tag).Habits().asksAgainAtOnce) return StandardFetch(tag, element);
-    return ReadDriverNumber("NoPageTimer", 3000);
+    return Driver(tag).GetEmptyTime();
 }
 
 void DetectSeparators(SDKTagBaseC& tag) {

@@ -53,9 +53,11 @@ struct PageWork {
 
 // Sheets with a patch code. Without scan-ahead each page is a scan of its own, so the driver remembers them.
 struct PatchSheets {
+    enum NewJob : LONG { NoJob, Begins, BehindDelivered };  // as applications are told
+
     bool isAtHand = false;
-    bool beginsJob = false;  // the next page that isn't one
-    DWORD lastJob = 0;       // when that was found out
+    NewJob newJob = NoJob;  // with the next page that isn't one
+    DWORD lastJob = 0;      // when that was found out
 };
 
 struct MakerLibraries {

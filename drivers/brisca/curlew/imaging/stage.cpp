@@ -32,19 +32,23 @@ class CurlewPageStage final : public WholePageStage {
         AdjustTones(work);
         if (work_.cutsOut)
             for (const int tag : {tag::XPosition, tag::YPosition}) page.Take(tag);  // no longer true
-        auto& [isPatch, beginsJob, lastJob] = patchSheets_;
+        auto& [isPatch, newJob, lastJob] = patchSheets_;
         if (isFront) isPatch = PartsJobs(work);
         if (page.Take(tag::JobSeparatorDetected).value_or(0) != 0 || isPatch ||
             (isFront && work_.simulatesPatch)) {
-            beginsJob = true;
+            newJob = isPatch && work_.keepsPatchSheets ? PatchSheets::BehindDelivered : PatchSheets::Begins;
             lastJob = GetTickCount();
         }
-        if (isPatch ? !(work_.keepsPatchSheets && isFront) : IsBlank(work)) return;
+        if (isPatch && !work_.keepsPatchSheets) return;
+        if (!(isPatch && isFront) && IsBlank(work)) return;
         MakeBlackAndWhite(work);
         if (!isPatch) CropToContent(work);
         Invert(work);
         page.SetImage(std::move(work.image));
-        if (!isPatch && std::exchange(beginsJob, false)) page.Set(tag::JobSeparatorDetected, 1);
+        if (!isPatch && newJob) {
+            page.Set(tag::JobSeparatorDetected, 1);
+            page.Set(tag::DetectJobSeparator, std::exchange(newJob, PatchSheets::NoJob));
+        }
         Deliver(std::move(page));
     }
 
