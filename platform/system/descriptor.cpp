@@ -1,8 +1,11 @@
 #include "platform/system/descriptor.h"
 
+#include <sys/file.h>
 #include <unistd.h>
 
 #include <cerrno>
+#include <chrono>
+#include <thread>
 
 Descriptor::~Descriptor() {
     if (number_ >= 0) close(number_);
@@ -14,6 +17,17 @@ bool LockByte(int file, short type, off_t byte, int command) {
     do result = fcntl(file, command, &lock);
     while (result != 0 && errno == EINTR);
     return command == F_OFD_GETLK ? result == 0 && lock.l_type == F_UNLCK : result == 0;
+}
+
+bool LockWholeFile(int file, int milliseconds) {
+    constexpr int pause = 2;
+    for (;; milliseconds -= pause) {
+        if (flock(file, LOCK_EX | LOCK_NB) == 0) return true;
+        if (errno == EINTR) continue;
+        if (errno != EWOULDBLOCK || milliseconds <= 0) return false;
+        std::this_thread::sleep_for(
+            std::chrono::milliseconds(pause));  // those outside don't follow our clock
+    }
 }
 
 bool WriteAll(int file, std::span<const std::byte> data, DWORD* done) {

@@ -30,5 +30,9 @@ class Descriptor {
 // asks.
 bool LockByte(int file, short type, off_t byte, int command = F_OFD_SETLK);
 
+// Whoever may read a file can lock it as a whole, and keep it so. False with errno: EWOULDBLOCK when somebody does for so
+// long, else the file system has no such locks.
+bool LockWholeFile(int file, int milliseconds);
+
 // All bytes, in as many pieces as it takes; false with errno.
 bool WriteAll(int file, std::span<const std::byte> data, DWORD* done = nullptr);

@@ -142,6 +142,11 @@ bool IsDeviceOrPipe(const std::string& linuxPath) {
     return AttributesOf(linuxPath, status, attributes) && (attributes & FILE_ATTRIBUTE_DEVICE);
 }
 
+bool IsPipeOfOther(const std::string& linuxPath) {
+    struct stat status = {};
+    return stat(linuxPath.c_str(), &status) == 0 && S_ISFIFO(status.st_mode) && status.st_uid != geteuid();
+}
+
 bool AttributesOf(const std::string& path, struct stat& status, DWORD& attributes) {
     if (lstat(path.c_str(), &status) != 0) return false;
     const bool isLink = S_ISLNK(status.st_mode);

@@ -83,7 +83,10 @@ constexpr struct {
 
 // 0, or ERROR_SHARING_VIOLATION when others are in the way.
 DWORD ClaimFile(int file, DWORD access, DWORD share) {
-    if (flock(file, LOCK_EX) != 0) return 0;  // one opener at a time; some file systems know no locks
+    constexpr int patience = 500;  // milliseconds
+    const bool isAlone =
+        LockWholeFile(file, patience);  // one opener at a time, but nobody holds up the others
+    if (!isAlone && errno != EWOULDBLOCK) return 0;
     const auto mark = [=](off_t own, off_t hostile) {
         return LockByte(file, F_RDLCK, own) && LockByte(file, F_WRLCK, hostile, F_OFD_GETLK);
     };
@@ -92,7 +95,7 @@ DWORD ClaimFile(int file, DWORD access, DWORD share) {
         if (access & use.access) free = free && mark(use.used, use.denied);
         if (!(share & use.share)) free = free && mark(use.denied, use.used);
     }
-    flock(file, LOCK_UN);
+    if (isAlone) flock(file, LOCK_UN);
     return free ? 0 : ERROR_SHARING_VIOLATION;
 }
 
@@ -119,7 +122,7 @@ void DeleteAtExit() {
 HANDLE OpenDiskFile(const std::string& path, DWORD access, DWORD share, DWORD disposition, DWORD flags) {
     struct stat status = {};
     const bool existed = stat(path.c_str(), &status) == 0;
-    if (existed && S_ISDIR(status.st_mode)) return Refuse(ERROR_ACCESS_DENIED);
+    if (existed && (S_ISDIR(status.st_mode) || IsPipeOfOther(path))) return Refuse(ERROR_ACCESS_DENIED);
     if (existed && (access & GENERIC_WRITE) && !(status.st_mode & S_IWUSR))
         return Refuse(ERROR_ACCESS_DENIED);
 

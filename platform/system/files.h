@@ -142,7 +142,8 @@ std::optional<std::string> ReadWholeFile(std::string_view path);
 // The old content or the new one, never half of it, whatever happens in between. Makes the folders it needs.
 bool WriteWholeFile(std::string_view path, std::string_view content);
 
-// Keeps other processes and threads out of the file `path`, by a lock file "PATH.lock" beside it.
+// Keeps other processes and threads out of the file `path`, by a lock file "PATH.lock" beside it. Who holds it for seconds
+// only wants to be in the way: others write without it then.
 class FileLock {
   public:
     explicit FileLock(const std::string& path);

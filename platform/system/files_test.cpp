@@ -1,14 +1,17 @@
 #include <gtest/gtest.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <cstring>
 #include <filesystem>
 
+#include "platform/system/descriptor.h"
 #include "platform/system/devices.h"
 #include "platform/system/environment.h"
 #include "platform/system/errors.h"
 #include "platform/system/files.h"
+#include "platform/system/ini.h"
 #include "platform/system/paths.h"
 #include "platform/system/processes.h"
 #include "platform/system/security.h"
@@ -254,6 +257,34 @@ TEST(Files, NeverTakeThePlaceOfPipesAndDevices) {
     EXPECT_FALSE(MoveFileEx("C:\\content", pipe.c_str(), MOVEFILE_REPLACE_EXISTING));
     EXPECT_FALSE(FileLock(lockedPipe).Write("x"));
     for (const std::string& path : {pipe, lockedPipe}) EXPECT_TRUE(std::filesystem::is_fifo(path));
+}
+
+// Others may lock what they may read, and put things beside a file that all may write.
+TEST(Files, AreNotHeldUpByOthers) {
+    const char* settings = "C:\\shared.ini";
+    WriteWholeFile(settings, "");
+    const std::string path = LinuxPath(settings), lockFile = path + ".lock";
+    std::filesystem::permissions(path, std::filesystem::perms(0666));
+    {
+        const FileLock lock(settings);
+        EXPECT_EQ(std::filesystem::status(lockFile).permissions(), std::filesystem::perms(0666));
+    }
+    const Descriptor theirLock(open(lockFile.c_str(), O_RDONLY | O_CREAT | O_CLOEXEC, 0600));
+    const Descriptor theirReading(open(path.c_str(), O_RDONLY | O_CLOEXEC));
+    ASSERT_EQ(flock(theirLock, LOCK_EX), 0);
+    ASSERT_EQ(flock(theirReading, LOCK_EX), 0);
+    const HANDLE file = CreateFile(settings, GENERIC_READ, FILE_SHARE_READ, nullptr, OPEN_EXISTING, 0, 0);
+    EXPECT_NE(file, INVALID_HANDLE_VALUE);
+    CloseHandle(file);
+    EXPECT_TRUE(WritePrivateProfileString("a", "key", "new", settings));
+    EXPECT_EQ(ReadIniText("a", "key", "", settings), "new");
+
+    const std::string pipe = LinuxPath("C:\\theirs.ini");
+    constexpr uid_t other = 65534;
+    if (mkfifo(pipe.c_str(), 0666) != 0 || chown(pipe.c_str(), other, other) != 0) return;  // only root can
+    EXPECT_EQ(CreateFile(pipe.c_str(), GENERIC_READ, FILE_SHARE_READ, nullptr, OPEN_EXISTING, 0, 0),
+              INVALID_HANDLE_VALUE);
+    EXPECT_EQ(ReadIniText("a", "key", "-", pipe.c_str()), "-");
 }
 
 TEST(Files, AreFoundByPatternsInOrder) {

@@ -29,3 +29,5 @@ std::shared_ptr<OpenFile> OpenDevice(const std::string& name, DWORD share, DWORD
 // With `status` of the file itself, or of where a link leads. False with errno when it isn't there.
 bool AttributesOf(const std::string& path, struct stat& status, DWORD& attributes);
 bool IsDeviceOrPipe(const std::string& linuxPath);
+// Who opens one waits for as long as its owner likes.
+bool IsPipeOfOther(const std::string& linuxPath);

@@ -1,6 +1,5 @@
 // Files that are read, written and copied as a whole, and the locks around them.
 #include <fcntl.h>
-#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -8,6 +7,7 @@
 #include <cerrno>
 #include <cstdlib>
 #include <filesystem>
+#include <utility>
 
 #include "platform/system/errors.h"
 #include "platform/system/files.h"
@@ -107,7 +107,9 @@ Stream OpenStream(std::string_view path, const char* mode) {
 }
 
 std::optional<std::string> ReadWholeFile(std::string_view path) {
-    const Descriptor file(open(LinuxPath(path).c_str(), O_RDONLY | O_CLOEXEC));
+    const std::string name = LinuxPath(path);
+    if (IsPipeOfOther(name)) return Fail(ERROR_ACCESS_DENIED), std::nullopt;
+    const Descriptor file(open(name.c_str(), O_RDONLY | O_CLOEXEC));
     struct stat status = {};
     if (file < 0 || fstat(file, &status) != 0) return FailWithErrno(errno), std::nullopt;
     std::string content(static_cast<std::size_t>(status.st_size), '\0');
@@ -160,15 +162,30 @@ static bool IsStillThere(int file, const std::string& path) {
            locked.st_ino == present.st_ino && locked.st_dev == present.st_dev;
 }
 
+// Whoever may change the file may lock it, and nobody else.
+static int OpenLockFile(const std::string& lockFile, const std::string& file) {
+    const int there = open(lockFile.c_str(), O_RDONLY | O_NONBLOCK | O_NOFOLLOW | O_CLOEXEC);
+    if (there >= 0 || errno != ENOENT) return there;
+    const int made = open(lockFile.c_str(), O_RDONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+    struct stat status = {};
+    const bool isShared =
+        made >= 0 && stat(file.c_str(), &status) == 0 && status.st_mode & (S_IWGRP | S_IWOTH);
+    if (isShared) fchmod(made, 0600 | (status.st_mode & 0022) << 1 | (status.st_mode & 0022));
+    return made;
+}
+
 FileLock::FileLock(const std::string& path) : path_(LinuxPath(path)) {
+    constexpr int patience = 3000;  // milliseconds; it takes some, unless somebody wants to be in the way
     const std::string lockFile = path_ + ".lock";
     if (!MakeSureDirectoryPathExists(lockFile.c_str())) return;
     do {
         if (file_ >= 0) close(file_);
-        file_ = open(lockFile.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
-        while (file_ >= 0 && flock(file_, LOCK_EX) != 0 && errno == EINTR) {
+        file_ = OpenLockFile(lockFile, path_);
+        if (file_ >= 0 && !LockWholeFile(file_, patience) && errno == EWOULDBLOCK) {
+            close(std::exchange(file_, -1));
+            return;
         }
-    } while (file_ >= 0 && !IsStillThere(file_, lockFile));
+    } while (file_ >= 0 ? !IsStillThere(file_, lockFile) : errno == EEXIST);
 }
 
 FileLock::~FileLock() {
@@ -182,6 +199,7 @@ bool FileLock::Write(std::string_view content) const {
     const DWORD present = GetFileAttributes(target.c_str());
     if (present != INVALID_FILE_ATTRIBUTES && present & (FILE_ATTRIBUTE_READONLY | FILE_ATTRIBUTE_DEVICE))
         return Fail(ERROR_ACCESS_DENIED);
+    if (file_ < 0) return Replace(target).Write(content) || FailWithErrno(errno);
     const std::string path = target + ".new";
     unlink(path.c_str());
     return Replacement(target, path, MakeFor(target, path)).Write(content) || FailWithErrno(errno);
