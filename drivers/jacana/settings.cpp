@@ -1,6 +1,7 @@
 // What the VK-38 can be set to, one row each. Rows with a standard name state only what differs from the kit's.
 #include "drivers/jacana/driver.h"
 #include "kit/settings/rules.h"
+#include "kit/settings/standard_settings.h"
 #include "kit/settings/variant.h"
 #include "platform/system/ini.h"
 
