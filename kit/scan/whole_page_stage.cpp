@@ -17,7 +17,7 @@ bool IsAbout(const SDKMsgPtr& message, int tag) {
 
 // What is about the sheet, and not about this side of it: the application has to hear it whichever side it gets.
 std::vector<SDKMsgPtr> CopyOfSheet(const WholePage& page) {
-    constexpr int numbers[] = {tag::JobSeparatorDetected, tag::ScannedPages, tag::FedSheets};
+    constexpr int numbers[] = {tag::ScannedPages, tag::FedSheets};
     constexpr int texts[] = {tag::ImprintedText, tag::ChequeLine};
     std::vector<SDKMsgPtr> copies;
     for (const auto* messages : {&page.head, &page.behind}) {
@@ -117,6 +117,7 @@ void WholePageStage::OnTag(SDKMsgPtr tag) {
 void WholePageStage::OnPageEnd() {
     isOpen_ = false;
     std::vector<SDKMsgPtr> ofSheet = CopyOfSheet(page_);
+    beginsJob_ = beginsJob_ || page_[tag::JobSeparatorDetected] != 0;
     Process(std::exchange(page_, {}));
     if (delivered_ > 0) return;
     for (SDKMsgPtr& message : ofSheet) Put(std::move(message));
@@ -129,7 +130,14 @@ void WholePageStage::OnPageDropped() {
     PutPage(std::exchange(page_, {}));
 }
 
+void WholePageStage::OnScanEnd() {
+    if (std::exchange(beginsJob_, false))
+        Put(std::make_unique<SDKMsgTagLongC>(tag::JobSeparatorDetected,
+                                             1));  // its pages come in the next scan
+}
+
 void WholePageStage::PutPage(WholePage page) {
+    if (std::exchange(beginsJob_, false)) page.Set(tag::JobSeparatorDetected, 1);
     Put(std::make_unique<SDKMsgWindowStartC>(1));
     for (SDKMsgPtr& message : page.head) Put(std::move(message));
     for (auto& piece : page.data) Put(std::move(piece));

@@ -51,11 +51,13 @@ class WholePageStage : public PageFilter {
     void OnPageEnd() final;
     void OnPageBroken() final { isOpen_ = false; }
     void OnPageDropped() final;  // the application hears of it by its attributes and the error
+    void OnScanEnd() override;   // overriders call this behind their last page
 
   private:
     void PutPage(WholePage page);
 
     WholePage page_;
     bool isOpen_ = false;
-    int delivered_ = 0;  // since the last page came
+    int delivered_ = 0;       // since the last page came
+    bool beginsJob_ = false;  // the next page that is delivered: one before it had the mark, and was left out
 };

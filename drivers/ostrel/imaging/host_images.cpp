@@ -228,6 +228,7 @@ void HostImages::Begin() {
 void HostImages::OnScanEnd() {
     made_.clear();
     if (hasBegun_) library_.Stop();
+    WholePageStage::OnScanEnd();
 }
 
 void HostImages::MakeImages(WholePage& page, int window) {

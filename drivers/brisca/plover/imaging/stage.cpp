@@ -123,7 +123,10 @@ class PloverPageStage final : public WholePageStage {
         if (first_ && !first_->isBlank) Deliver(std::move(first_->page));
         first_.reset();
     }
-    void OnScanEnd() override { DeliverFirst(); }
+    void OnScanEnd() override {
+        DeliverFirst();
+        WholePageStage::OnScanEnd();
+    }
 
     const PageWork front_, back_;
     const bool joinsSides_, readsText_;
