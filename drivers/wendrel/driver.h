@@ -103,6 +103,9 @@ inline constexpr int noHalftone = -1;
 int HalftoneCode(std::string_view dither);  // the pattern of a choice of "Dither"
 
 inline constexpr TagLong ownCurve = 1;  // a choice of "Gamma": the tables that the user has made
+using Levels = std::array<std::uint8_t, 256>;
+// The scanner counts ink, everybody else light. It is the same way back.
+Levels CountedOtherwise(std::span<const std::uint8_t, 256> levels);
 
 class WendrelDriverC : public SDKDriverBaseC {
   public:
@@ -192,9 +195,10 @@ class WendrelDriverC : public SDKDriverBaseC {
     void FillFeeding(wendrel::SetWindowData& window);
     int GetSheetsAhead();
     void TellNextImprint();  // where the next batch goes on, unless each begins anew
-    void SendGamma(const char* setting, int channel, int dataType = wendrel::GammaTable);
+    void SendCurve(const Levels& levels, int channel, int dataType = wendrel::GammaTable);
     void SendDither(const char* setting);
     void FillTable(std::span<std::uint8_t> table, const char* setting);
+    Levels GetCurve(const char* setting);  // as the scanner counts
 
     bool IsOn(std::string_view name) { return GetTagLong(name) != 0; }
     bool IsHandFed() { return GetTagLong("ManualFeed") != 0; }
@@ -218,13 +222,14 @@ class WendrelDriverC : public SDKDriverBaseC {
     struct Run {
         bool awaitsSheet = false;  // somebody is to feed it by hand
         bool isScanDue = false;
-        int sheetsLeft = 0;    // allSheets: until the feeder is empty
-        int sheetsOwed = 0;    // by a run of its own; 0: as many as the settings say
-        int page = 0;          // as READ counts them
-        int dummyLines = 0;    // before the back begins
-        int awaitedSheet = 0;  // that may turn out to be a control sheet (LatestSheet)
-        int failure = 0;       // of the next sheet, known already
-        std::string pageSize;  // of sheets that have none of the usual ones
+        int sheetsLeft = 0;        // allSheets: until the feeder is empty
+        int sheetsOwed = 0;        // by a run of its own; 0: as many as the settings say
+        int page = 0;              // as READ counts them
+        int dummyLines = 0;        // before the back begins
+        int awaitedSheet = 0;      // that may turn out to be a control sheet (LatestSheet)
+        int failure = 0;           // of the next sheet, known already
+        bool isStackDone = false;  // which ends a job
+        std::string pageSize;      // of sheets that have none of the usual ones
     };
     Run run_;
     struct {

@@ -44,6 +44,12 @@ void StoreSide(SDKTagBaseC& tag, int element, TagLong value) {
     tag.Other(name).SetLong(element, value);
 }
 
+// A table of the user's own is there as soon as somebody has written it: .afterStore = SwitchOn<"GammaDownloadedM">
+template <SettingName name>
+void SwitchOn(SDKTagBaseC& tag) {
+    tag.Other(name).SetLong(0, 1);
+}
+
 bool HasImageFilters(SDKTagBaseC& tag);
 bool HasBarcodeEngine(SDKTagBaseC& tag);
 

@@ -11,9 +11,21 @@ void WendrelDriverC::FillTable(std::span<std::uint8_t> table, const char* settin
         table[i] = static_cast<std::uint8_t>(values.GetLong(static_cast<int>(i)));
 }
 
-void WendrelDriverC::SendGamma(const char* setting, int channel, int dataType) {
+Levels CountedOtherwise(std::span<const std::uint8_t, 256> levels) {
+    Levels other;
+    for (std::size_t i = 0; i < other.size(); ++i) other[255 - i] = static_cast<std::uint8_t>(~levels[i]);
+    return other;
+}
+
+Levels WendrelDriverC::GetCurve(const char* setting) {
+    Levels levels;
+    FillTable(levels, setting);
+    return CountedOtherwise(levels);
+}
+
+void WendrelDriverC::SendCurve(const Levels& levels, int channel, int dataType) {
     SendGammaData curve;
-    FillTable(curve.Data.Span(), setting);
+    std::ranges::copy(levels, curve.Data.Span().begin());
     SendCDB send(dataType, static_cast<int>(curve.GetLength()));
     send.DataTypeQualifier = static_cast<std::uint32_t>(channel);
     device_.SendCmdWriteBlock(send, curve);
@@ -26,5 +38,5 @@ void WendrelDriverC::SendDither(const char* setting) {
 }
 
 void WendrelDriverC::SendTables(int side) {
-    if (side == 1 && GetTagLong("Gamma") == ownCurve) SendGamma("GammaDataM", 0);
+    if (side == 1 && GetTagLong("Gamma") == ownCurve) SendCurve(GetCurve("GammaDataM"), 0);
 }

@@ -267,8 +267,8 @@ class OwnTables : public BitternFilter {
 // The scanner applies the one of grey pages, the host those of colour.
 TEST_F(OwnTables, CurvesChangeLevels) {
     constexpr int gamma = 1295, curves = 1051, grey = 1070, colours[] = {1072, 1074, 1076};
-    constexpr auto lighter = +[](int ink) { return ink * ink / 255; };
-    const std::string file = WriteTable("lighter.qxg", "256", 256, 1, lighter);
+    constexpr auto darker = +[](int light) { return light * light / 255; };
+    const std::string file = WriteTable("darker.qxg", "256", 256, 1, darker);
     Start("DT-L3171");
     for (const ImageKind kind : {ImageKind::Grey, ImageKind::Colour}) {
         SCOPED_TRACE(static_cast<int>(kind));
@@ -286,8 +286,8 @@ TEST_F(OwnTables, CurvesChangeLevels) {
         });
         std::vector<std::uint8_t> expected = Photograph("letter", SheetSide::Front, {.kind = kind});
         for (std::uint8_t& level : expected)
-            level = static_cast<std::uint8_t>(kind == ImageKind::Grey ? lighter(level)
-                                                                      : 255 - lighter(255 - level));
+            level = static_cast<std::uint8_t>(kind == ImageKind::Grey ? 255 - darker(255 - level)
+                                                                      : darker(level));
         EXPECT_TRUE(ScanOne("letter").data == expected);
     }
 }

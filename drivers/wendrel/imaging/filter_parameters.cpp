@@ -95,10 +95,9 @@ void ChooseLevels(const Settings& settings, bool makesTone, ZELK_IMG_PRM& how) {
     how.dth_mode = !isKnown || sensitivity > 5;
 }
 
-// Tables count ink, the filter light.
 void CopyCurve(SettingOwner& driver, const char* name, BYTE (&curve)[256]) {
     SDKTagBaseC& table = driver.GetTagByName(name);
-    for (int i = 0; i < 256; ++i) curve[i] = static_cast<BYTE>(255 - table.GetLong(255 - i));
+    for (int i = 0; i < 256; ++i) curve[i] = static_cast<BYTE>(table.GetLong(i));
 }
 
 void ChooseCurves(const Settings& settings, bool makesTone, ZELK_IMG_PRM& how) {

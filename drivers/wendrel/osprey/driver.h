@@ -61,6 +61,7 @@ struct ScanPlan {
         return removesBlankPages || leavesControlSheetsOut || LeavesSeparatorsOut();
     }
     bool SeesWholeSheet() const { return crops || straightens || hasMargin; }
+    bool EndsWithPaper() const { return crops && !keepsSize; }  // however long that is
     // The computer makes the picture of what the scanner has seen.
     bool HasFilters() const { return crops || straightens || removesBorder || isAutoColour; }
     bool NeedsWholePages() const {
@@ -138,7 +139,6 @@ class OspreyDriverC final : public WendrelDriverC {
     void DevEndWindow() override;
 
     bool HasItsCurves() override;  // tone.cpp
-    using Levels = std::array<std::uint8_t, 256>;
 
   private:
     // device_open.cpp
@@ -189,7 +189,7 @@ class OspreyDriverC final : public WendrelDriverC {
     // tone.cpp
     std::vector<int> GetWantedPictures();
     void SendTables(int side) override;
-    void SendCurve(std::span<const std::uint8_t> levels, int channel, int side);
+    void SendCurveOf(int side, const Levels& levels, int channel);
     // One, or one for each colour, as the scanner counts levels; none: it has its own.
     std::vector<Levels> GetUsersCurves(bool isColour);
     void ChooseCurves(bool isColour, ZELK_IMG_PRM& how);

@@ -241,7 +241,7 @@ std::span<const Setting> ModeSettings() {
         {.id = 1297, .name = "AutomaticSeparation", .keys = {"Window"}, .choice = List({0, 1}), .enabled = CanSeparate},
 
         {.name = "Dither", .keys = {"Window", "SubWindow"}, .enabled = CanHaveHalftone},
-        {.id = 1352, .name = "DitherPattern", .choice = Range(0, 255).Elements(64)},
+        {.id = 1352, .name = "DitherPattern", .choice = Range(0, 255).Elements(64), .afterStore = SwitchOn<"DitherDownloaded">},
         {.id = 1304, .name = "DitherLength", .choice = One(8)},
         {.name = "DitherDownLoadEnabled", .choice = List({0, 1}), .enabled = All<IsBitonal, Not<IsOn<"BrightnessAuto">>>,
          .saved = false},

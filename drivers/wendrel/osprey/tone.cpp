@@ -11,13 +11,6 @@ namespace {
 
 enum Channel { ForBits = 0, Red = 1, Green = 2, Blue = 3, ForGrey = 4 };
 
-// The scanner counts ink, the user light. It is the same way back.
-OspreyDriverC::Levels CountedOtherwise(std::span<const std::uint8_t, 256> levels) {
-    OspreyDriverC::Levels other;
-    for (std::size_t i = 0; i < other.size(); ++i) other[255 - i] = static_cast<std::uint8_t>(~levels[i]);
-    return other;
-}
-
 // The front's curve is the back's, too, until that gets its own: a control sheet may order both sides.
 std::span<const int> TablesOf(int side) {
     static constexpr int tables[] = {GammaTable, BackGammaTable};
@@ -26,14 +19,8 @@ std::span<const int> TablesOf(int side) {
 
 }  // namespace
 
-void OspreyDriverC::SendCurve(std::span<const std::uint8_t> levels, int channel, int side) {
-    SendGammaData curve;
-    std::ranges::copy(levels, curve.Data.Span().begin());
-    for (const int table : TablesOf(side)) {
-        SendCDB send(table, static_cast<int>(curve.GetLength()));
-        send.DataTypeQualifier = static_cast<std::uint32_t>(channel);
-        Device().SendCmdWriteBlock(send, curve);
-    }
+void OspreyDriverC::SendCurveOf(int side, const Levels& levels, int channel) {
+    for (const int table : TablesOf(side)) SendCurve(levels, channel, table);
 }
 
 void OspreyDriverC::SendTables(int side) {
@@ -41,21 +28,19 @@ void OspreyDriverC::SendTables(int side) {
         SendDither("DitherPattern");
     if (MakesTone()) return;
     const std::vector<Levels> curves = GetUsersCurves(GetScannedBits() == 24);
-    if (curves.size() == 1) return SendCurve(curves[0], GetScannedBits() == 1 ? ForBits : ForGrey, side);
-    for (std::size_t i = 0; i < curves.size(); ++i) SendCurve(curves[i], Red + static_cast<int>(i), side);
+    if (curves.size() == 1) return SendCurveOf(side, curves[0], GetScannedBits() == 1 ? ForBits : ForGrey);
+    for (std::size_t i = 0; i < curves.size(); ++i) SendCurveOf(side, curves[i], Red + static_cast<int>(i));
 }
 
-std::vector<OspreyDriverC::Levels> OspreyDriverC::GetUsersCurves(bool isColour) {
+std::vector<Levels> OspreyDriverC::GetUsersCurves(bool isColour) {
     const TagLong curve = GetTagLong("Gamma");
     std::vector<Levels> curves(isColour ? 3 : 1);
     if (curve == linearCurve) {
         for (Levels& levels : curves) std::iota(levels.begin(), levels.end(), 0);
     } else if (curve == ownCurve && isColour) {
-        FillTable(curves[0], "GammaDataR");
-        FillTable(curves[1], "GammaDataG");
-        FillTable(curves[2], "GammaDataB");
+        curves = {GetCurve("GammaDataR"), GetCurve("GammaDataG"), GetCurve("GammaDataB")};
     } else if (curve == ownCurve) {
-        FillTable(curves[0], "GammaDataM");
+        curves = {GetCurve("GammaDataM")};
     } else if (curve >= firstOwnCurve) {
         const CommUICurves& own = GetOwnCurves(isColour);
         const TagLong place = curve - firstOwnCurve;
