@@ -4,6 +4,7 @@
 #include <chrono>
 #include <mutex>
 
+#include "kit/module/catch_error.h"
 #include "platform/system/text.h"
 
 using namespace wendrel;
@@ -39,21 +40,28 @@ void WendrelDeviceC::Execute(std::span<const std::uint8_t> command, std::span<st
 
 // ---- Commands that need patience
 
+template <typename Work>
+static void NoticingLostConnections(Work work) {
+    const int code = CatchError(work);
+    if (code != 0) throw code == error::NoSense ? error::ConnectionLost : code;
+}
+
 void WendrelDeviceC::WaitUntilReady() {
-    AskUntilReady({.sleeps = {error::ScannerNotReady},
-                   .milliseconds = 60'000,
-                   .news = {error::PowerOn, error::Unknown},
-                   .pause = 50},
-                  [&] { SendCmd(TestUnitReadyCDB()); });
+    const auto ask = [&] { SendCmd(TestUnitReadyCDB()); };
+    CatchError(ask);  // it may only tell what happened since the last time
+    NoticingLostConnections([&] {
+        AskUntilReady({.sleeps = {error::ScannerNotReady},
+                       .milliseconds = 60'000,
+                       .news = {error::PowerOn, error::Unknown},
+                       .pause = 50},
+                      ask);
+    });
 }
 
 void WendrelDeviceC::ReadAttentively(const SDKCmdC& command, SDKCmdC& data) {
-    try {
-        SendCmdReadBlock(command, data);
-    } catch (int code) {
-        if (code != error::PowerOn) throw;
-        SendCmdReadBlock(command, data);
-    }
+    NoticingLostConnections([&] {
+        AskUntilReady({.news = {error::PowerOn}, .pause = 0}, [&] { SendCmdReadBlock(command, data); });
+    });
 }
 
 bool WendrelDeviceC::HasDocument() {

@@ -35,7 +35,8 @@ inline constexpr int ScannerNotReady = -4702;
 inline constexpr int ScannerStopped = -4705;
 inline constexpr int Jam = -4708;
 inline constexpr int InvalidParameter = -4731;
-inline constexpr int PowerOn = -4739;  // "Unit attention !"
+inline constexpr int PowerOn = -4739;         // "Unit attention !"
+inline constexpr int ConnectionLost = -4765;  // "Check cable and power."
 inline constexpr int DitherMissing = -4745;
 inline constexpr int GammaMissing = -4746;
 inline constexpr int DocumentTooLong = -4747;
@@ -56,6 +57,8 @@ class WendrelDeviceC : public SDKSTIPassthroughC {
     bool AcceptsDevice(const std::string& name) override;
     bool MatchInquiry(const std::string& pattern, const std::string& mask, int length) override;
     int CheckStatus(int code, const CommandStatus* status) override;  // sense.cpp
+
+    // These tell a scanner that refuses without a reason from others: it has lost its cable or its power.
 
     // A scanner may just have been switched on, or wake up.
     void WaitUntilReady();

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "drivers/wendrel/driver.h"
+#include "kit/module/catch_error.h"
 
 using namespace wendrel;
 
@@ -82,8 +83,8 @@ void WendrelDriverC::ReadVersions() {
         firmware_ = version.MainUnitVersion.Text();
         if (features_.hasSerialNumber) {
             SerialNumberData serial;
-            device_.SendCmdReadBlock(GetSerialCDB(), serial);
-            serialNumber = serial.SerialNo.Text();
+            const int failure = CatchError([&] { device_.SendCmdReadBlock(GetSerialCDB(), serial); });
+            if (failure == 0) serialNumber = serial.SerialNo.Text();
         }
     }
     if (SDKTagBaseC* tag = FindTagByName("FirmVersion")) tag->SetAscii(firmware_);

@@ -4,7 +4,7 @@
 using sense::any;
 
 static constexpr SenseRow<WendrelDeviceC> familySense[] = {
-    {0x0, any, any, -4701},
+    {0x0, any, any, error::NoSense},
 
     {0x2, 0x00, 0x00, -4702},         {0x2, 0x04, 0x01, -4703},
     {0x2, 0x04, {0x80, 0x85}, -4704}, {0x2, 0x80, 0x01, -4705},
@@ -55,11 +55,19 @@ static constexpr struct {
     int error;
     int own;
 } transportErrors[] = {
-    {error::CheckCondition, -4765},  // without a report: the scanner has gone
-    {error::NoConfiguration, -4765}, {error::NoAspi, -4760},           {error::AspiFailed, -4761},
-    {error::NoHostAdapter, -4762},   {error::AspiVersion, -4763},      {error::CommandPending, -4759},
-    {error::CommandAborted, -4766},  {error::InvalidCommand, -4764},   {error::InvalidAdapter, -4767},
-    {error::InvalidTarget, -4769},   {error::TransferTooLarge, -4770}, {error::TransportFailed, -4768},
+    {error::CheckCondition, error::ConnectionLost},  // without a report: the scanner has gone
+    {error::NoConfiguration, error::ConnectionLost},
+    {error::NoAspi, -4760},
+    {error::AspiFailed, -4761},
+    {error::NoHostAdapter, -4762},
+    {error::AspiVersion, -4763},
+    {error::CommandPending, -4759},
+    {error::CommandAborted, -4766},
+    {error::InvalidCommand, -4764},
+    {error::InvalidAdapter, -4767},
+    {error::InvalidTarget, -4769},
+    {error::TransferTooLarge, -4770},
+    {error::TransportFailed, -4768},
 };
 
 bool WendrelDeviceC::HasOwnErrors() const {

@@ -40,8 +40,9 @@ CapabilityTable LapwingModels() {
         {MaximumLength, "25"},
         {LineAlignment, 2},
 
-        {FeederWord, feeder::Feeder | feeder::TellsPaper | feeder::Duplex | feeder::StopsByItself |
-                         feeder::ManualFeed | feeder::ManualOn | feeder::ManualKey | feeder::ManualTimeout},
+        {FeederWord, feeder::Feeder | 0x10 | feeder::TellsPaper | feeder::Duplex | feeder::StopsByItself |
+                         0x800 | feeder::ManualFeed | feeder::ManualOn | feeder::ManualKey |
+                         feeder::ManualTimeout},
         {ManualFeedDefault, 300},
     };
     static const std::vector<CapabilityRow> table = WithFamily(models);
