@@ -103,8 +103,9 @@ void WendrelDriverC::DevEndWindow() {
     run_.page = (run_.page + 1) % 256;
     const bool separatesJobs =
         IsOn("DetectJobSep") && GetTagLong(tag::ScanAhead) == 1 && !IsHandFed() && !device_.IsNoDevice();
-    const bool isLastSheet = separatesJobs && !device_.HasDocument() && !IsSheetInside();
-    if (isLastSheet) PutTag(tag::JobSeparatorDetected, 1);
+    if (!separatesJobs || run_.isStackDone || device_.HasDocument() || IsSheetInside()) return;
+    run_.isStackDone = true;
+    Scan().OnJobSeparator();
 }
 
 // The feeder is empty before the last sheet has been read. What is found out here the next sheet's start would ask for.

@@ -441,16 +441,16 @@ TEST_F(WendrelScan, PagesAreCodedAsWellAsTheUserWants) {
     EXPECT_LT(sizes[0], sizes[1]);
 }
 
-// The scanner draws the last sheet in while the one before it is read.
-TEST_F(WendrelScan, AJobEndsWithItsLastSheet) {
+// The scanner draws the last sheet in while the one before it is read. A new job begins behind it.
+TEST_F(WendrelScan, AJobEndsBehindItsLastSheet) {
     constexpr int separators = 1447, separatorDetected = 1448;
     Begin("MWF 3599");
     host->Set(tag::ScanAhead, 1);
     host->Set(separators, 1);
     PutPaper("letter*3");
-    std::vector<bool> ends;
-    for (const DeliveredPage& page : host->ScanAll()) ends.push_back(page.tags.contains(separatorDetected));
-    EXPECT_THAT(ends, ElementsAre(false, false, true));
+    for (const DeliveredPage& page : host->ScanAll())
+        EXPECT_FALSE(page.tags.contains(separatorDetected)) << "it would begin a job";
+    EXPECT_EQ(host->Get(separatorDetected), 1);
 }
 
 }  // namespace

@@ -72,6 +72,7 @@ class WendrelScanner final : public Scanner {
     void BufferStatus(Command& command);
     void DrawIn();
     bool IsSheetDue() const;
+    static int LengthBefore(const Sheet& sheet, const Area& area);
     Picture Photograph(const Sheet& sheet, int window) const;
     // With the other side's lines in between, where they come together.
     std::vector<std::uint8_t> AsSent(const Area& area, const Picture& picture, const Picture* other,
@@ -89,8 +90,7 @@ class WendrelScanner final : public Scanner {
         Window picture;
         std::map<int, Window> parts;  // that have a tone of their own
         int documentWidth = 0, documentLength = 0;
-        bool isCentred =
-            false;  // the document's middle is the sheet's, so that crooked ones can be seen whole
+        bool seesEdges = false;  // begins before the paper and ends behind it, for crooked sheets
         bool endsWithPaper = false;
         bool isMirrored = false;
         bool isFast = false;

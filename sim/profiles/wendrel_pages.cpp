@@ -123,13 +123,24 @@ std::vector<std::uint8_t> WendrelScanner::Tones(int curve) const {
     return tones;
 }
 
+// What is seen of the way before the sheet. A document of a known length has its middle where the sheet has it; else there is
+// as much before the sheet as behind it, but no more than a crooked one needs.
+int WendrelScanner::LengthBefore(const Sheet& sheet, const Area& area) {
+    constexpr int most = 20 * 10 * unitsPerInch / 254;
+    if (!area.seesEdges) return 0;
+    if (area.documentLength) return (area.documentLength - sheet.length) / 2;
+    return std::clamp((area.picture.length - sheet.length) / 2, 0, most);
+}
+
 // Sheets go through in the middle, and the window counts from where the document begins.
 Picture WendrelScanner::Photograph(const Sheet& sheet, int number) const {
     const Area& area = areas_.at(number);
     Window window = area.picture;
     window.left += (sheet.width - area.documentWidth) / 2;
-    if (area.isCentred) window.top += (sheet.length - area.documentLength) / 2;
-    if (area.endsWithPaper) window.length = std::min(window.length, std::max(sheet.length - window.top, 1));
+    const int before = LengthBefore(sheet, area);
+    window.top -= before;
+    const int end = sheet.length + std::max(before, 0);
+    if (area.endsWithPaper) window.length = std::min(window.length, std::max(end - window.top, 1));
     const bool isColour = window.kind == ImageKind::Colour;
     const std::vector<int> curves = CurvesOf(area, number);
     if (!curves.empty() && !isColour) window.tones = Tones(curves.front());

@@ -184,7 +184,7 @@ void WendrelScanner::ReadFeeding(const Fields& data, Area& area) {
     area.seesSeparators = data.Byte(70) & 0x08;
     const int places = data.Byte(70) & 0x30;
     OneOf("the place of the paper", places, {0, 0x30});
-    area.isCentred = places && area.documentLength;
+    area.seesEdges = places;
     Require(!(data.Byte(49) & 0x01) || data.Byte(64) & 0x10,
             "what happens at a double feed, without its detection");
     area.stopsAtDoubleFeeds = data.Byte(64) & 0x10 && (data.Byte(49) & 0x01 || !Has("DfeedAction"));

@@ -17,7 +17,9 @@ class WatchCodes final : public PageFilter {
     void OnTag(SDKMsgPtr message) override {
         if (const auto* const number = As<SDKMsgTagLongC>(*message)) {
             const LONG value = number->value;
-            if (number->tag == tag::BarcodeType && Patch2 <= value && value <= PatchT) found_.patch = value;
+            const bool isPatch = number->tag == tag::BarcodeType && Patch2 <= value && value <= PatchT;
+            if (isPatch && found_.patch == 0)
+                found_.patch = value;  // on a back that lies upside down, T is 3
             if (number->tag == tag::SheetEnd) {
                 found_.sheet = value;
                 return;

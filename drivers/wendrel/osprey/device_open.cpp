@@ -10,18 +10,17 @@
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
 #include "platform/system/meanwhile.h"
+#include "platform/system/module.h"
 #include "platform/system/paths.h"
-#include "platform/system/runtime_file.h"
 #include "platform/system/text.h"
 
-static constexpr char switches[] = "SupportFunction";  // section of the driver's settings file
-
-static std::string SwitchesFile() {
-    return FindRuntimeFile(ToUpper(SDKGetModuleBaseName()) + ".ini");
-}
-
-static bool IsSwitchedOn(const char* name) {
-    return GetPrivateProfileInt(switches, name, 0, SwitchesFile().c_str()) != 0;
+// The user's own file goes first, key by key; what it leaves out is as for all users.
+static bool IsSwitchedOn(const char* name, const char* section = "SupportFunction") {
+    const std::string file = ToUpper(SDKGetModuleBaseName()) + ".ini";
+    const std::string forAll = FolderOf(ModulePath(ThisModule())) + file,
+                      own = WindowsFolder() + "\\orrinlt\\" + file;
+    const auto usual = static_cast<INT>(GetPrivateProfileInt(section, name, 0, forAll.c_str()));
+    return GetPrivateProfileInt(section, name, usual, own.c_str()) != 0;
 }
 
 static FamilyTables Tables() {
@@ -102,8 +101,8 @@ void OspreyDriverC::OnScannerFound() {
     settings_ = folder_ + scanner + ".ini";
     MakeSureDirectoryPathExists(folder_.c_str());
     presets.Open(folder_);
-    isMonochrome = Device().IsNoDevice() && scanner.ends_with("DT-R4627") &&
-                   GetPrivateProfileInt("Simulate", "Color", 0, SwitchesFile().c_str()) == 0;
+    isMonochrome =
+        Device().IsNoDevice() && scanner.ends_with("DT-R4627") && !IsSwitchedOn("Color", "Simulate");
 }
 
 void OspreyDriverC::ReadScannerVersions() {

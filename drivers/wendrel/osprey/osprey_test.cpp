@@ -12,15 +12,14 @@ namespace setting {
 constexpr int AutoColour = 5792, RemoveBlankPages = 5440, Crop = 5718, Deskew = 1110, JoinSides = 1811,
               Pictures = 1708, PicturesOfBack = 1707, ColourRatio = 5793, ControlSheets = 4192,
               Separators = 1447, ImprintText = 1411, CounterReset = 1816, Binding = 1806,
-              ColourResolutionRate = 1805, ImprinterEnabled = 4197, DocumentStart = 1815,
-              LengthControl = 5084, CropOption = 1812;
+              ColourResolutionRate = 1805, ImprinterEnabled = 4197, DocumentStart = 1815, JobBegins = 1448,
+              LengthControl = 5084, CropOption = 1812, BorderRemoval = 1796, JpegTransfer = 1813;
 }
 
 class Osprey : public Wendrel {
   protected:
     void SetUp() override {
         Wendrel::SetUp();
-        WritePrivateProfileString("SupportFunction", "AutoColor", "1", "C:\\Windows\\orrinlt\\OSPREY.ini");
         Start("DT-R4826");
     }
 
@@ -67,7 +66,11 @@ TEST_F(Osprey, KeepsColourPagesAndLeavesBlankOnesOut) {
     host->Set(setting::RemoveBlankPages, 1);
     host->Set(tag::ScanAhead, 1);
     PutPaper("letter, blank, photo, barcode:4711");
-    EXPECT_EQ(Kinds(host->ScanAll()), "bbcb");
+    const auto pages = host->ScanAll();
+    EXPECT_EQ(Kinds(pages), "bbcb");
+    std::vector<LONG> windows;  // as with two pictures of each side
+    for (const DeliveredPage& page : pages) windows.push_back(page.tags.at(tag::Window));
+    EXPECT_THAT(windows, testing::ElementsAre(2, -2, 0, 2));
     EXPECT_EQ(host->end, error::NoPage) << host->ErrorText(host->end);
     EXPECT_THAT(ReadWholeFile("C:\\Windows\\orrinlt\\Wendrel DT-R4826\\-R4826_OSKA_SkipLog.txt").value_or(""),
                 testing::HasSubstr("  2 Page - Front\n  2 Page - Back\n  3 Page - Back\n  4 Page - Back\n"));
@@ -135,6 +138,18 @@ TEST_F(Osprey, MakesCrookedSheetsUpright) {
         EXPECT_NEAR(pages[2].tags.at(tag::ImageWidth), crops == ToThePaper ? cheque.width / 6 : 1700, 8);
         EXPECT_NEAR(pages[2].tags.at(tag::ImageLength), crops == ToThePaper ? cheque.length / 6 : 2200, 8);
     }
+}
+
+// In one bit nobody can tell a dark picture from what lies behind the paper.
+TEST_F(Osprey, DarkPagesStayWhole) {
+    const sim::Sheet photo = sim::ReadStack("photo").front();
+    Choose(ImageKind::Lineart, false);
+    host->Set(setting::Crop, 1);
+    PutPaper("photo");
+    const auto pages = host->ScanAll();
+    ASSERT_EQ(pages.size(), 1u) << host->ErrorText(host->end);
+    EXPECT_NEAR(pages[0].tags.at(tag::ImageWidth), photo.width / 6, 8);
+    EXPECT_NEAR(pages[0].tags.at(tag::ImageLength), photo.length / 6, 8);
 }
 
 TEST_F(Osprey, AreasWaitWhileAllOfThePageIsScanned) {
@@ -327,6 +342,9 @@ TEST_F(Osprey, FollowsControlSheets) {
                 testing::HasSubstr("  2 Page - Front\n  4 Page - Front\n  4 Page - Back\n"));
     EXPECT_EQ(sides("letter, patch:4, letter"), "fc") << "with a halftone";
     EXPECT_EQ(host->Get(1800), 0);
+    host->Set(setting::BorderRemoval, 1);
+    EXPECT_EQ(sides("letter, patch:2, letter, patch:1, letter").size(), 4u);
+    host->Set(setting::BorderRemoval, 0);
 
     host->Set(tag::Dither, "None");
     for (const int mostPages : {1, 4}) {
@@ -367,26 +385,57 @@ TEST_F(Osprey, SeparatorsAreSeenByScannerAndComputer) {
     }
 }
 
+// However the pages are made.
+TEST_F(Osprey, SeparatorsBeginJobs) {
+    enum { Mark = 1, LeaveOut };
+    const struct {
+        const char* paper;
+        int separators;
+        std::map<int, int> settings;
+        const char* jobs;
+    } cases[] = {
+        {"letter, patch:T, blank, form, letter", Mark, {{setting::RemoveBlankPages, 1}}, "..|."},
+        {"letter, patch:T, photo, letter", Mark, {{setting::JoinSides, 1}}, "..|."},
+        {"form, patch:T*2, form, form, patch:T", LeaveOut, {{setting::LengthControl, 1}}, "..."},
+    };
+    for (const auto& [paper, separators, settings, expected] : cases) {
+        SCOPED_TRACE(paper);
+        host->driver.Send(message::ResetTags);
+        host->Set(tag::ScanAhead, 1);
+        host->Set(setting::Separators, separators);
+        for (const auto& [number, value] : settings) host->Set(number, value);
+        PutPaper(paper);
+        std::string jobs;
+        DeliveredPage page;
+        for (bool isThere = host->Scan(page); isThere || host->end == error::ScanStopped;
+             isThere = host->ScanNext(page))
+            if (isThere) jobs += page.tags.contains(setting::JobBegins) ? '|' : '.';
+        EXPECT_EQ(host->end, error::NoPage) << host->ErrorText(host->end);
+        EXPECT_EQ(jobs, expected);
+    }
+}
+
 // ---- Counter of the imprinter
 
 TEST_F(Osprey, CounterBeginsAnewBehindCertainSheets) {
     ASSERT_GE(FindExport<HRESULT()>(LoadLibrary("processing.dll"), "DllRegisterServer")(), 0);
-    constexpr int anyPatch = 8, separator = 12, droppedSeparator = 13;
+    constexpr int anyPatch = 8, patchT = 11, separator = 12, droppedSeparator = 13, calendar = 1;
     Choose(ImageKind::Lineart, true);
+    host->Set(setting::Binding, calendar);  // T reads as 3 on backs that lie upside down
     host->Set(tag::ScanAhead, 1);
     host->Set(setting::ImprinterEnabled, 1);
     host->Set(setting::ImprintText, "No. #");
     int document = 1;
-    for (const int when : {anyPatch, separator, droppedSeparator}) {
+    for (const int when : {anyPatch, patchT, separator, droppedSeparator}) {
         SCOPED_TRACE(when);
         host->Set(setting::CounterReset, when);
-        host->Set(setting::Separators, when == anyPatch ? 0 : when - separator + 1);
+        host->Set(setting::Separators, when < separator ? 0 : when - separator + 1);
         const char* paper = when == anyPatch ? "letter*2, patch:2, letter" : "letter*2, patch:T, letter";
         EXPECT_EQ(CountPages(paper), when == droppedSeparator ? 6 : 8);
         EXPECT_EQ(host->Get(setting::DocumentStart), ++document);
     }
     std::vector<std::string> prints;
-    for (int batch = 0; batch < 3; ++batch)
+    for (int batch = 0; batch < 4; ++batch)
         for (const char* number : {"1", "2", "3", "1"})
             prints.push_back(std::string("behind: No.       ") + number);
     EXPECT_EQ(scanner->Printed(), prints);

@@ -99,7 +99,7 @@ void OspreyDriverC::SendWindowTags() {
         PutTag(GetTagByName("LastPageEndorser").GetId(), ReadImprint(GetImprint(number), now));
     }
     PictureSize size = GetPictureSize();
-    if (IsOn("LengthControl")) {
+    if (IsOn("LengthControl") && !isSheetGone_) {
         if (!picture_.isAhead) ReadWholePicture();
         if (const int lines = CountLinesRead()) size.lines = lines;
     }
@@ -115,7 +115,7 @@ void OspreyDriverC::SendWindowTags() {
     if (!IsCompressed()) PutTag(tag::Compression, 1);
     PutTag(tag::SamplesPerPixel, bits == 24 ? 3 : 1);
     PutTag(tag::BitsPerSample, bits == 1 ? 1 : 8);
-    if (bits == 24) PutTag(tag::PlanarConfiguration, repair::linesOfColours);
+    if (bits == 24) PutTag(tag::PlanarConfiguration, IsCompressed() ? 1 : repair::linesOfColours);
     if (bits == 8) PutTag(tag::PhotometricInterpretation, 0);  // filters want it as it comes
     PutTag(tag::PictureNumber, GetWindowNumber());
     PutTag(tag::SheetNumber, sheet_);

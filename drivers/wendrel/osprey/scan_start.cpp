@@ -55,7 +55,8 @@ ScanPlan OspreyDriverC::MakePlan() {
                   .crops = IsOn("Crop2"),
                   .straightens = deskew == straight || deskew == straightAndSmooth,
                   .removesBorder = IsOn("BorderRemoval"),
-                  .hasMargin = IsOn("Margin")};
+                  .hasMargin = IsOn("Margin"),
+                  .separators = static_cast<int>(GetTagLong("DetectJobSep"))};
     // Only cropping finds out where paper ends whose size nobody has told.
     const bool isOfUnknownSize = IsOn("LengthControl") || (IsOn("DetectPageSize") && IsHandFed());
     if (plan.straightens && isOfUnknownSize) plan.crops = true;
@@ -63,10 +64,9 @@ ScanPlan OspreyDriverC::MakePlan() {
     const bool isCalendar = IsOn("DuplexType"), isSideways = plan.joinsSides && IsQuarterTurned(*this);
     plan.turnsBacks = isCalendar != isSideways;
     plan.comesAsJpeg = IsOn("JpegTransfer") && !plan.isAutoColour && GetTagLong(tag::Compression) != jpeg;
-    plan.obeysControlSheets = DetectsControlSheets() && !plan.hasTwoPictures && !plan.HasFilters() &&
+    plan.obeysControlSheets = DetectsControlSheets() && !plan.hasTwoPictures && !plan.isAutoColour &&
                               !plan.removesBlankPages && !plan.SeesWholeSheet() && !IsOn("LongPaper");
     plan.leavesControlSheetsOut = plan.obeysControlSheets && GetTagLong("DetectControlSheet") == 2;
-    if (!plan.removesBlankPages) plan.separators = static_cast<int>(GetTagLong("DetectJobSep"));
     if (GetTagLong(tag::ScanAhead) == 1) plan.resetsCounter = static_cast<int>(GetTagLong("CounterReset"));
     return plan;
 }

@@ -23,9 +23,12 @@ SDKChoiceBaseC SubWindows(SDKTagBaseC& tag) {
 
 // ---- Resolution: the settings tell that of the picture in black and white; the other one may be coarser
 
+SDKRatC Coarse(SDKTagBaseC& tag, TagLong times) {  // in whole dots, as the scanner has it
+    return (tag.Other("XResolution").GetRat() / SDKRatC(times)).Whole();
+}
 template <SettingName rate>
 SDKRatC FetchCoarse(SDKTagBaseC& tag, int) {
-    return tag.Other("XResolution").GetRat() / SDKRatC(tag.Other(rate).GetLong());
+    return Coarse(tag, tag.Other(rate).GetLong());
 }
 template <SettingName rate>
 void StoreCoarse(SDKTagBaseC& tag, int, SDKRatC value) {
@@ -35,10 +38,10 @@ void StoreCoarse(SDKTagBaseC& tag, int, SDKRatC value) {
 }
 SDKChoiceBaseC CoarseResolutions(SDKTagBaseC& tag) {
     constexpr SDKRatC coarsest(100);  // that the scanner knows
-    const SDKRatC fine = tag.Other("XResolution").GetRat();
-    std::vector<SDKRatC> resolutions{fine};
+    std::vector<SDKRatC> resolutions{Coarse(tag, 1)};
     for (const int times : {2, 3, 4})
-        if (IsUnrestricted(tag) || !(fine / times < coarsest)) resolutions.push_back(fine / times);
+        if (IsUnrestricted(tag) || !(Coarse(tag, times) < coarsest))
+            resolutions.push_back(Coarse(tag, times));
     return ListOf(resolutions);
 }
 

@@ -2,6 +2,7 @@
 #include "drivers/wendrel/testing/fixture.h"
 #include "makers/comm_ui/comm_ui.h"
 #include "platform/controls/controls.h"
+#include "platform/system/files.h"
 #include "platform/system/module.h"
 
 namespace {
@@ -14,7 +15,7 @@ using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::SizeIs;
 
-constexpr int gamma = 1295, preset = 1800, mirror = 1401, autoColour = 5792;
+constexpr int gamma = 1295, preset = 1800, pictures = 1708, mirror = 1401, autoColour = 5792;
 
 class OspreyUser : public Wendrel {
   protected:
@@ -232,9 +233,19 @@ TEST_F(OspreyUser, BlankPagesAreToldIfTheUserWantsToKnow) {
 
 // ---- Who may scan, and what goes wrong
 
-TEST_F(OspreyUser, OneProgramAtATime) {
+TEST_F(OspreyUser, OneProgramAtATimeUnlessTheUserWantsMore) {
+    constexpr char file[] = "C:\\Windows\\orrinlt\\OSPREY.ini";
+    {
+        DriverHost other("osprey");
+        EXPECT_THAT(other.ErrorText(other.result), HasSubstr("Scanner is busy"));
+    }
+    WritePrivateProfileString("SupportFunction", "IgnoreMultiRun", "1", file);
     DriverHost other("osprey");
-    EXPECT_THAT(other.ErrorText(other.result), HasSubstr("Scanner is busy"));
+    DeleteFile(file);
+    EXPECT_EQ(ErrorNumber(other.result), 0) << other.ErrorText(other.result);
+    other.Set(pictures, 2);
+    other.Set(autoColour, 1);
+    EXPECT_EQ(other.Get(autoColour), 1) << "what the file leaves out stays as it was";
 }
 
 TEST_F(OspreyUser, ScannersInTheNetworkAreOfferedButNeverTakenUnasked) {

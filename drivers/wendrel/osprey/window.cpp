@@ -13,8 +13,7 @@ namespace {
 constexpr int unitsPerInch = 1200;
 constexpr std::uint32_t neutral = 128;
 enum { LeftEdge = 2, BottomEdge = 3 };  // that goes first
-constexpr int widest = 3020 * unitsPerInch / 254, longest = 100 * unitsPerInch,
-              longestOfUsual = 17 * unitsPerInch;
+constexpr int widest = 3020 * unitsPerInch / 254, longest = 100 * unitsPerInch;
 
 }  // namespace
 
@@ -54,7 +53,7 @@ bool OspreyDriverC::ScansWholePage() {
     return IsOn("DetectControlSheet") && !IsOn("RemoveBlankPage");
 }
 
-// Where the paper has to be found, the scanner sees more than the page; its middle stays where it is.
+// Where the paper has to be found, the scanner sees more than the page.
 ScannedArea OspreyDriverC::GetScannedArea() {
     ScannedArea area = WendrelDriverC::GetScannedArea();
     if (plan_.SeesWholeSheet()) {
@@ -62,7 +61,7 @@ ScannedArea OspreyDriverC::GetScannedArea() {
         const auto width = static_cast<int>(area.documentWidth),
                    length = static_cast<int>(area.documentLength);
         int seenWidth = plan_.crops ? widest : SkewedWidth(width, length, widest);
-        int seenLength = SkewedWidth(plan_.crops ? std::max(length, longestOfUsual) : length, width, longest);
+        int seenLength = plan_.EndsWithPaper() ? longest : SkewedWidth(length, width, longest);
         if (plan_.hasMargin)
             seenWidth = std::min(width + margin, widest), seenLength = std::min(length + margin, longest);
         area = {0,
@@ -70,7 +69,7 @@ ScannedArea OspreyDriverC::GetScannedArea() {
                 static_cast<std::uint32_t>(seenWidth),
                 static_cast<std::uint32_t>(seenLength),
                 static_cast<std::uint32_t>(seenWidth),
-                static_cast<std::uint32_t>(seenLength)};
+                0};
     }
     const std::uint32_t width = WholeWords(area.width, GetScannedResolution());
     const int firstEdge = GetSideOrientation(*this);
@@ -101,6 +100,7 @@ void OspreyDriverC::FillWindow(SetWindowData& window, int side) {
 void OspreyDriverC::FillPlace(SetWindowData& window) {
     window.XAxisResolution = window.YAxisResolution =
         static_cast<std::uint32_t>(GetScannedResolution().Whole());
+    if (plan_.EndsWithPaper()) window.ScanMode = 1;
     window.StandardDocumentSize = static_cast<std::uint32_t>(DocumentCode(GetTag(tag::PageSize).GetAscii()));
 }
 
@@ -235,12 +235,13 @@ void OspreyDriverC::SendParts() {
 
 void OspreyDriverC::SendPart(int side, int number) {
     const ScannedArea area = WendrelDriverC::GetScannedArea(), seen = GetScannedArea();
+    const std::uint32_t margin = plan_.hasMargin ? seen.length - area.documentLength : 0;
     const int halftone = HalftoneCode(GetTag(tag::Dither).GetAscii());
     SubWindowData part;
     part.SubwindowIdentifire = static_cast<std::uint32_t>(WindowNumberOf(side));
     part.SubWindowIdentifire2 = static_cast<std::uint32_t>(number);
-    part.UpperLeftX = area.left + (seen.documentWidth - area.documentWidth) / 2;  // with a margin
-    part.UpperLeftY = area.top + (seen.documentLength - area.documentLength) / 2;
+    part.UpperLeftX = area.left + (seen.documentWidth - area.documentWidth) / 2;
+    part.UpperLeftY = area.top + margin / 2;
     part.Width = WholeWords(area.width, GetScannedResolution());
     part.Length = area.length;
     part.Brightness = static_cast<std::uint32_t>(BrightnessCode(GetTagLong(tag::Brightness)));

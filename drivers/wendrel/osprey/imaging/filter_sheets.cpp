@@ -56,16 +56,12 @@ void FilterSheets::Process(WholePage page) {
     picture.page = std::move(page);
     if (picture.image.lines == 0) return Deliver(std::move(picture.page));
 
+    if (how_.plan.removesBlankPages && LeavesOut(picture)) return;
     if (how_.plan.isAutoColour)
         FilterByColour(picture);
     else if (how_.plan.HasFilters())
         Filter(picture);
     if (how_.plan.turnsBacks && !picture.IsFront()) picture.image = UpsideDown(picture.image);
-    if (how_.plan.removesBlankPages) {
-        if (!(picture.number & second)) wasBlank_ = IsBlank(picture);
-        if (wasBlank_ && !(picture.number & second)) log_.Add(picture.sheet, picture.IsFront());
-        if (wasBlank_) return;
-    }
     const bool isJoined = how_.plan.joinsSides && !picture.isOneSided;
     isJoined ? Join(std::move(picture)) : Finish(std::move(picture));
 }
@@ -136,12 +132,23 @@ void FilterSheets::FilterByColour(Picture& picture) {
 
     // A sheet with a colour front is a colour sheet, whatever its back is.
     isColourSheet_ = isColour || (isColourSheet_ && !picture.IsFront());
-    if (!isColourSheet_)  // first of all, so that what follows is known to belong to it
+    if (!isColourSheet_) {  // first of all, so that what follows is known to belong to it
+        picture.page.Take(tag::Window);
         picture.page.head.insert(picture.page.head.begin(),
                                  std::make_unique<SDKMsgTagLongC>(tag::Window, picture.IsFront() ? 2 : -2));
+    }
     if (!isColour || rate <= 1) return;
     picture.page.Set(tag::XResolution, Rational{colour.dotsPerInch, 1});
     picture.page.Set(tag::YResolution, Rational{colour.dotsPerInch, 1});
+}
+
+// ---- Blank pages: as the scanner saw them, for filters may whiten what lies around the paper
+
+bool FilterSheets::LeavesOut(const Picture& picture) {
+    const bool isFirst = !(picture.number & second);
+    if (isFirst) wasBlank_ = IsBlank(picture);
+    if (isFirst && wasBlank_) log_.Add(picture.sheet, picture.IsFront());
+    return wasBlank_;
 }
 
 bool FilterSheets::IsBlank(const Picture& picture) const {

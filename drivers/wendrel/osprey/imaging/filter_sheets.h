@@ -47,6 +47,7 @@ class FilterSheets final : public WholePageStage {
     void Filter(Picture& picture);
     void FilterByColour(Picture& picture);
     ZELK_IMG_PRM ParametersFor(const Picture& picture, const PictureFilter& filter) const;
+    bool LeavesOut(const Picture& picture);
     bool IsBlank(const Picture& picture) const;
     void Join(Picture picture);
     void Finish(Picture picture);

@@ -7,8 +7,6 @@ using namespace wendrel;
 
 namespace {
 
-constexpr BYTE neutral = 128;
-
 // The back is put at the same side of the front, however the page is turned behind the scan.
 BYTE PlacementOf(TagLong kind, TagLong orientation) {
     constexpr BYTE turned[][4] = {
@@ -18,7 +16,8 @@ BYTE PlacementOf(TagLong kind, TagLong orientation) {
 
 }  // namespace
 
-// What the scanner leaves to the computer. It needs grey only where shades are looked at.
+// What the scanner leaves to the computer. That looks at shades: in black and white nobody can tell a dark page from what
+// lies behind it.
 PictureFilter OspreyDriverC::MakePictureFilter(int window) {
     const KeyValue selected(GetTag(tag::Window), window);
     const ScannedArea page = WendrelDriverC::GetScannedArea();
@@ -42,15 +41,6 @@ PictureFilter OspreyDriverC::MakePictureFilter(int window) {
     if (plan_.keepsSize) {  // the paper is found, but not turned
         how.crop = 0;
         if (!how.deskew) how.deskew = 2;
-    }
-    const bool looksAtShades = how.whiteLevel || how.binaryMode == DynamicThreshold ||
-                               how.binaryMode == TextAndPhoto || how.binaryMode == Halftone ||
-                               how.smoothing || plan_.isAutoColour || IsOn("DetectionLevel") ||
-                               (plan_.straightens && !GetParts().empty()) ||
-                               (plan_.HasFilters() && (how.threshold != neutral || how.contrast != neutral));
-    if (IsImageType(BitonalImage) && !looksAtShades) {
-        how.binaryMode = KeepLevels;
-        picture.filter.scannedBits = 1;
     }
     how.gamma = 0;
     if (plan_.HasFilters() && picture.filter.scannedBits > 1) ChooseCurves(IsImageType(ColourImage), how);
