@@ -2,6 +2,7 @@
 #include "installer/statements/vocabulary.h"
 
 #include <algorithm>
+#include <span>
 #include <stdexcept>
 
 #include "installer/builder/archive_writer.h"
@@ -35,32 +36,6 @@ constexpr ProductRow productRows[] = {
     {"Comments", &Product::comments},
     {"Update Address", &Product::updateLink},
     {"Language", &Product::defaultLanguage},
-};
-
-// What statements become in the package's table. "@2" is a parameter as it is written here, "[2]" a value
-// that the script hands over (see package_statements.cpp).
-struct PackageStatement {
-    const char* name;
-    const char* kind;
-    std::vector<const char*> columns;
-};
-const PackageStatement packageStatements[] = {
-    {"Create Folder", "folder", {"[1]"}},
-    {"Write Registry", "registry", {"@1", "[1]", "[2]", "@2", "[3]"}},  // root, type, key, name, value
-    {"Create Shortcut", "shortcut", {"[2]", "@2", "[1]", "[3]", "[4]", "@4"}},
-    {"Advertised Shortcut", "shortcut", {"[2]", "@2", "[1]", "[3]", "[4]", "@4"}},
-    {"Advertised File Type", "filetype", {"@1", "@2", "@3", "@4"}},  // type, description, extension, command
-    {"Create File Type", "filetype", {"[1]", "[3]", "[2]", "[5]"}},
-    {"Set Environment", "environment", {"@1", "[1]"}},
-    {"Edit INI File", "ini", {"[1]", "[2]", "[3]", "[4]"}},   // file, section, key, text
-    {"Copy/Move Local Files", "copy", {"[1]", "[2]", "@2"}},  // files, target folder, "move" or "copy"
-    {"Delete Files", "delete", {"[1]", "@3", "@4"}},          // files, at installation, at removal
-    // Nothing on these machines could take them.
-    {"Control Service", "absent", {"Control Service"}},
-    {"Install Service", "absent", {"Install Service"}},
-    {"Create ODBC DSN", "absent", {"Create ODBC DSN"}},
-    {"Install ODBC Driver", "absent", {"Install ODBC Driver"}},
-    {"Install Assembly", "absent", {"Install Assembly"}},
 };
 
 // Where quotes end that begin at a word; npos for any other quote, as in 3.5".
@@ -112,12 +87,13 @@ class Reader {
             if (line.empty() || line.starts_with('#')) continue;
             try {
                 AddRow(SplitColumns(line));
+                places_.resize(setup_.payload.lists.names.size(), i + 1);
             } catch (const std::runtime_error& error) {
                 throw std::runtime_error(file + ":" + std::to_string(i + 1) + ": " + error.what());
             }
         }
         Complete();
-        CheckScript();
+        CheckScript(file);
         return std::move(setup_);
     }
 
@@ -200,6 +176,8 @@ class Reader {
                 throw std::runtime_error(name + ": \"" + value + "\" is no number.");
             if (parameter.kind == Kind::YesNo && !IsTrueText(value) && !EqualNoCase(value, "FALSE"))
                 throw std::runtime_error(name + ": \"" + value + "\" is neither TRUE nor FALSE.");
+            if (const std::string fault = parameter.refuse ? parameter.refuse(value) : ""; !fault.empty())
+                throw std::runtime_error(fault);
         }
     }
 
@@ -226,24 +204,15 @@ class Reader {
     }
 
     void AddPackageRow(const std::string& header, const Texts& columns) {
-        if (columns[0] == "Set Environment" && columns.size() > 1 && !IsVariableName(columns[1]))
-            throw std::runtime_error("\"" + columns[1] + "\" is no name for a variable of the environment.");
-        const bool isRegistry = columns[0] == "Write Registry" && columns.size() > 1;
-        if (isRegistry && columns[1] != "HKMU" && !IsRegistryRoot(columns[1]))
-            throw std::runtime_error("The registry has no part \"" + columns[1] + "\".");
-        if (isRegistry && columns.size() > 2 && columns[2] != "text" && columns[2] != "number")
-            throw std::runtime_error("The registry's values are \"text\" or \"number\", not \"" + columns[2] +
-                                     "\".");
-        for (const PackageStatement& row : packageStatements) {
-            if (columns[0] != row.name) continue;
-            Texts cells{header};
-            for (const std::string cell : row.columns) {
-                const std::size_t number = cell[0] == '@' ? cell[1] - '0' : 0;
-                const std::string text = number == 0 ? cell : number < columns.size() ? columns[number] : "";
-                cells.push_back(ReplaceText(text, "$TARGETDIR$", "[TARGETDIR]"));
-            }
-            setup_.package.rows.push_back({row.kind, std::move(cells)});
+        const Statement* const statement = FindStatement(columns[0]);
+        if (!statement || statement->packageRow.empty()) return;
+        Texts cells{header};
+        for (const std::string cell : std::span(statement->packageRow).subspan(1)) {
+            const std::size_t number = cell[0] == '@' ? cell[1] - '0' : 0;
+            const std::string text = number == 0 ? cell : number < columns.size() ? columns[number] : "";
+            cells.push_back(ReplaceText(text, "$TARGETDIR$", "[TARGETDIR]"));
         }
+        setup_.package.rows.push_back({statement->packageRow[0], std::move(cells)});
     }
 
     // "page.control=text" for the pages, "original text=text" for the script.
@@ -335,14 +304,14 @@ class Reader {
         return texts;
     }
 
-    void CheckScript() const {
-        const Script script(setup_.payload.lists);
+    void CheckScript(const std::string& file) const {
         std::string faults;
-        for (const ScriptFault& fault : CompileScript(script)) {
-            const bool hasLine = fault.line < script.Size();
-            faults += "\n  " + (hasLine ? script.Name(fault.line) + ": " : "") + fault.message;
+        for (const ScriptFault& fault : CompileScript(Script(setup_.payload.lists))) {
+            const bool hasLine = fault.line < std::ssize(places_);
+            faults += (faults.empty() ? "" : "\n") + file + ":" +
+                      (hasLine ? std::to_string(places_[fault.line]) + ": " : " ") + fault.message;
         }
-        if (!faults.empty()) throw std::runtime_error("The script can't run:" + faults);
+        if (!faults.empty()) throw std::runtime_error(faults);
     }
 
     static std::string PlainName(const std::string& file) {
@@ -353,7 +322,8 @@ class Reader {
 
     const Texts& folders_;
     SetupDescription setup_;
-    std::string block_;  // of web media
+    std::string block_;                // of web media
+    std::vector<std::size_t> places_;  // the description's line for each of the script
     std::vector<std::pair<std::string, std::int64_t>> sizes_;
     std::map<std::string, int> timesUsed_;
     std::map<std::string, std::map<std::string, std::string>> translations_;  // by language

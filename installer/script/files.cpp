@@ -39,6 +39,11 @@ bool IsWholePath(std::string_view path) {
     return path.find_first_of("\\/") == 0 || path.find(':') == 1;
 }
 
+std::string PathForPrograms(std::string_view path) {
+    const std::string place = LinuxPath(path);
+    return path.ends_with('\\') && !place.ends_with('/') ? place + "/" : place;
+}
+
 bool IsLegalFileName(std::string_view path) {
     const std::size_t last = path.find_last_of("\\:");
     if (last != std::string_view::npos) path.remove_prefix(last + 1);

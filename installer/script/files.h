@@ -18,9 +18,10 @@ std::string AddBackslash(std::string_view path);  // an empty text stays empty
 std::string RemoveBackslash(std::string_view path);
 std::string FileNameWithoutExt(std::string_view path);
 std::string FileExtNoDot(std::string_view path);
-bool IsWholePath(std::string_view path);      // else the current folder decides what it means
-bool IsLegalFileName(std::string_view path);  // of its last part only
-bool IsPlainName(std::string_view text);      // one file or folder, whatever stands in front of it
+bool IsWholePath(std::string_view path);             // else the current folder decides what it means
+bool IsLegalFileName(std::string_view path);         // of its last part only
+std::string PathForPrograms(std::string_view path);  // as others on this machine know it, with its last "/"
+bool IsPlainName(std::string_view text);             // one file or folder, whatever stands in front of it
 
 // --- What is there ---
 

@@ -57,7 +57,7 @@ TEST_F(VariablesTest, CommandLineValuesStay) {
 // Whatever a value holds, the program gets the arguments that the script has written.
 TEST_F(VariablesTest, ValuesStayInTheirArgument) {
     for (const std::string value :
-         {"plain", "two words", "x\" /evil \"", "C:\\folder\\", "\\\"", "\"", "a\\\\\"b", ""}) {
+         {"plain", "two words", "x\" /evil \"", "a folder\\", "\\\"", "\"", "a\\\\\"b", ""}) {
         Set("V", value);
         const std::string line = variables.ExpandCommandLine("run \"$V$\" /in:\"x\\$V$\\y\" last");
         EXPECT_EQ(SplitCommandLine(line),
@@ -69,6 +69,12 @@ TEST_F(VariablesTest, ValuesStayInTheirArgument) {
               (std::vector<std::string>{"run", "/a", "b c", "z"}));
     Set("V", "\"");
     EXPECT_EQ(SplitCommandLine(variables.ExpandCommandLine("run $V$ \"x y\"")).back(), "x y");
+    Set("V", "Z:\\opt\\My Scans\\");
+    Set("NAME", "a b");
+    EXPECT_EQ(SplitCommandLine(variables.ExpandCommandLine(
+                  "sh -c \"chmod 700 '$V$bin\\$NAME$'\" --to=\"$V$\" \"$V$x y\" /in:$NAME$")),
+              (std::vector<std::string>{"sh", "-c", "chmod 700 '/opt/My Scans/bin/a b'",
+                                        "--to=/opt/My Scans/", "/opt/My Scans/x y", "/in:a", "b"}));
 }
 
 TEST_F(VariablesTest, ValuesStayBelowTheScriptsFolder) {
@@ -219,8 +225,7 @@ TEST(Components, AreToldWithWhatIsInThem) {
     EXPECT_EQ(components.SizeWithParts("scanners\\valdo"), 30);
     EXPECT_EQ(components.ChosenParts(), (Texts{"Engine", "Scanners"}));
     components.SetComponentState("Scanners\\Valdo\\PV-3688", false);
-    EXPECT_EQ(components.ChosenParts(),
-              (Texts{"Engine", "Scanners\\Tessin", "Scanners\\Valdo\\PV-3699"}));
+    EXPECT_EQ(components.ChosenParts(), (Texts{"Engine", "Scanners\\Tessin", "Scanners\\Valdo\\PV-3699"}));
 }
 
 }  // namespace installer

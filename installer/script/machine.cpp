@@ -2,7 +2,10 @@
 
 #include <unistd.h>
 
+#include <algorithm>
 #include <atomic>
+#include <cctype>
+#include <map>
 
 #include "installer/script/files.h"
 #include "platform/com/types.h"
@@ -123,6 +126,22 @@ NativeView::~NativeView() {
 
 DWORD RegistryView() {
     return registryView;
+}
+
+HKEY FindRegistryRoot(const std::string& root) {
+    static const std::map<std::string, HKEY> roots{{"HKCR", HKEY_CLASSES_ROOT},   {"0", HKEY_CLASSES_ROOT},
+                                                   {"HKCU", HKEY_CURRENT_USER},   {"1", HKEY_CURRENT_USER},
+                                                   {"HKLM", HKEY_LOCAL_MACHINE},  {"2", HKEY_LOCAL_MACHINE},
+                                                   {"HKU", HKEY_USERS},           {"3", HKEY_USERS},
+                                                   {"HKCC", HKEY_CURRENT_CONFIG}, {"4", HKEY_CURRENT_CONFIG}};
+    const auto found = roots.find(root);
+    return found == roots.end() ? 0 : found->second;
+}
+
+bool IsVariableName(std::string_view name) {
+    const auto fits = [](unsigned char c) { return c < 0x80 && (std::isalnum(c) || c == '_'); };
+    return !name.empty() && !std::isdigit(static_cast<unsigned char>(name[0])) &&
+           std::ranges::all_of(name, fits);
 }
 
 bool DeleteRegistryKeyView(HKEY root, const std::string& path) {

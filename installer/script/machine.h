@@ -34,6 +34,10 @@ class NativeView {
 };
 DWORD RegistryView();  // to be added to the access rights of every key that a statement opens
 
+// "HKLM" or, as some statements have it, "2"; 0 when there is none.
+HKEY FindRegistryRoot(const std::string& root);
+bool IsVariableName(std::string_view name);  // of the environment
+
 bool DeleteRegistryKeyView(HKEY root, const std::string& path);  // with its sub-keys
 
 }  // namespace installer

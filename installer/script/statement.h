@@ -56,6 +56,8 @@ struct Parameter {
     const char* required = nullptr;  // the check's message when it is left empty
     int localised = 0;               // its number among the statement's translated texts, from 1
     bool declares = false;           // counts as a result for the check only
+    std::string (*refuse)(const std::string& value) =
+        nullptr;  // for who writes scripts: what is wrong with it
 
     constexpr Parameter operator()(const char* called) const {
         Parameter changed = *this;
@@ -70,6 +72,11 @@ struct Parameter {
     constexpr Parameter Localised(int number) const {
         Parameter changed = *this;
         changed.localised = number;
+        return changed;
+    }
+    constexpr Parameter Checked(std::string (*check)(const std::string& value)) const {
+        Parameter changed = *this;
+        changed.refuse = check;
         return changed;
     }
     constexpr Parameter Declares() const {
@@ -114,8 +121,10 @@ struct Statement {
     std::string (*check)(const CheckedLine& line) = nullptr;  // a message when something is wrong
     Flow flow = Flow::None;
 
-    // For those whose work the package does: "Apply Changes" hands it these parameters, in this order.
+    // For those whose work the package does: "Apply Changes" hands it these parameters, in this order, and this is their row
+    // in its table (setup/packages/table.h). "[2]" is the second of these values, "@2" the second parameter as authored.
     std::vector<int> packageValues = {};
+    std::vector<const char*> packageRow = {};
 };
 using Statements = std::vector<Statement>;
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "installer/script/files.h"
 #include "installer/script/texts.h"
 #include "platform/system/text.h"
 
@@ -25,6 +26,18 @@ bool ClimbsOut(std::string_view path, std::string_view origins) {
 std::string MergeBackslashes(const std::string& text) {
     const std::string merged = ReplaceText(text, "\\\\", "\\", false);
     return text.starts_with("\\\\") ? "\\" + merged : merged;  // a share's name keeps both
+}
+
+// One, not a list of such.
+bool IsDrivePath(std::string_view value) {
+    return value.find(":\\") == 1 && value.find_first_of("|;\"\r\n") == value.npos;
+}
+
+// Where a path ends that begins behind `line`.
+std::size_t EndOfName(std::string_view line, std::string_view rest) {
+    const char before = line.empty() ? ' ' : line.back();
+    const bool isQuoted = before == '"' || before == '\'';
+    return std::min(isQuoted ? rest.find(before) : rest.find_first_of(" \t\"'"), rest.size());
 }
 
 }  // namespace
@@ -148,8 +161,9 @@ std::string Variables::ReplaceNames(std::string_view text, const AddValue& add) 
             continue;
         }
         replaced += text.substr(done, open - done);
-        done = close + 1;
-        add(replaced, variables_[place].value, text.substr(done));
+        std::string_view rest = text.substr(close + 1);
+        add(replaced, variables_[place].value, rest);
+        done = text.size() - rest.size();
         open = text.find('$', done);
     }
     return replaced.append(text.substr(done));
@@ -194,8 +208,15 @@ std::string Variables::ExpandPath(std::string_view text) const {
 
 std::string Variables::ExpandCommandLine(std::string_view text) const {
     const std::lock_guard guard(lock_);
-    return ReplaceNames(text, [&](std::string& line, const std::string& stored, std::string_view rest) {
-        const std::string value = Expand(stored);
+    return ReplaceNames(text, [&](std::string& line, const std::string& stored, std::string_view& rest) {
+        std::string value = Expand(stored);
+        const bool isBegin =
+            line.empty() || std::string_view(" \t\"'=,").find(line.back()) != std::string_view::npos;
+        if (isBegin && IsDrivePath(value)) {
+            const std::size_t end = EndOfName(line, rest);
+            value = PathForPrograms(MergeBackslashes(value + Expand(std::string(rest.substr(0, end)))));
+            rest.remove_prefix(end);
+        }
         if (EndsInQuotes(line) || EndsInQuotes(line + value)) {
             AppendQuoted(line, value, rest.starts_with('"'));
         } else {

@@ -66,7 +66,7 @@ class Variables {
     std::string ExpandPath(std::string_view text) const;
 
     // For command lines. What the script has put in quotes stays one argument, whatever the values hold, and
-    // no value changes how the rest is taken apart.
+    // no value changes how the rest is taken apart. Paths are named as this machine's programs know them.
     std::string ExpandCommandLine(std::string_view text) const;
 
     // For conditions: each value in quotes.
@@ -87,8 +87,10 @@ class Variables {
         std::string name;
         std::string value;
     };
-    // Adds a variable's value to what stands in front of it; `rest` is what the text has behind it.
-    using AddValue = std::function<void(std::string& front, const std::string& value, std::string_view rest)>;
+    // Adds a variable's value to what stands in front of it; `rest` is what the text has behind it, and loses what is added
+    // with the value.
+    using AddValue =
+        std::function<void(std::string& front, const std::string& value, std::string_view& rest)>;
 
     // With the lock held:
     int Find(std::string_view name) const;  // -1: none

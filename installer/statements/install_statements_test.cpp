@@ -84,6 +84,8 @@ TEST(InstallStatements, EveryStatementRunsSilentlyInOneScript) {
         const Statement* const row = FindStatement(line.name);
         ASSERT_TRUE(row && line.parameters.size() <= row->parameters.size()) << line.name;
         EXPECT_TRUE(row->run || row->flow != Flow::None) << line.name << ": its row has no .run";
+        EXPECT_TRUE(row->packageValues.empty() || !row->packageRow.empty() || line.name == "Install Files")
+            << line.name << ": the package would do nothing for it";
         headers.emplace_back("HEADER" + std::to_string(headers.size()), std::to_string(headers.size()));
     }
     EXPECT_THAT(unused, IsEmpty()) << "testing/every_statement.txt, beside this test, uses none of them.";

@@ -1,5 +1,6 @@
 // Statements whose work the product's package does: they switch its rows on and fill them with values, and
 // "Apply Changes" installs them.
+#include "installer/script/machine.h"
 #include "installer/script/statement.h"
 
 namespace installer {
@@ -37,15 +38,26 @@ static std::string CheckDeleteMode(const CheckedLine& line) {
     return hasMode ? "" : "At least one delete mode must be selected";
 }
 
+static std::string RefuseRoot(const std::string& root) {
+    return root == "HKMU" || FindRegistryRoot(root) ? "" : "The registry has no part \"" + root + "\".";
+}
+static std::string RefuseKind(const std::string& kind) {
+    const bool isKnown = kind == "text" || kind == "number";
+    return isKnown ? "" : "The registry's values are \"text\" or \"number\", not \"" + kind + "\".";
+}
+static std::string RefuseVariable(const std::string& name) {
+    return IsVariableName(name) ? "" : "\"" + name + "\" is no name for a variable of the environment.";
+}
+
 const Statements& PackageStatements() {
     constexpr const char* targetMissing =
         "A target folder must be specified for files that are being installed.\rThe value $TARGETDIR$ "
         "represents "
         "the destination folder chosen by the user.";
     constexpr const char* leftOut = "For other systems: it is left out here, and the log says so.";
-    static const std::vector<Parameter> shortcut{path("folder"),      text.Localised(2)("name"),
-                                                 path("program"),     text.Localised(4)("description"),
-                                                 normal("arguments"), normal("working folder")};
+    static const std::vector<Parameter> shortcut{path("folder"),           text.Localised(2)("name"),
+                                                 path("program"),          text.Localised(4)("description"),
+                                                 commandLine("arguments"), normal("working folder")};
     static const std::vector<Parameter> service{raw,
                                                 normal.Localised(2)("name"),
                                                 raw,
@@ -66,58 +78,69 @@ const Statements& PackageStatements() {
          .does = "A value of the product. Roots: HKLM, HKCU, HKCR, HKU, HKCC, or HKMU for all users or this "
                  "one. Kinds: text, "
                  "number.",
-         .parameters = {raw("root"), raw("kind"), normal("key"), normal("name"), normal("value")},
+         .parameters = {raw.Checked(RefuseRoot)("root"), raw.Checked(RefuseKind)("kind"), normal("key"),
+                        normal("name"), normal("value")},
          .run = HandToPackage,
-         .packageValues = {3, 4, 5}},
+         .packageValues = {3, 4, 5},
+         .packageRow = {"registry", "@1", "[1]", "[2]", "@2", "[3]"}},
         {.name = "Create File Type",
          .does = "What opens the files with an extension.",
          .parameters = {normal.Localised(1)("type"), normal("extension"), normal.Localised(3)("description"),
                         normal("not used"), normal("command")},
          .run = HandToPackage,
-         .packageValues = {1, 2, 3, 4, 5}},
+         .packageValues = {1, 2, 3, 4, 5},
+         .packageRow = {"filetype", "[1]", "[3]", "[2]", "[5]"}},
         {.name = "Advertised File Type",
          .does = "The same, there before the product is.",
          .parameters = {text("type"), text.Localised(2)("description"), raw("extension"), raw("command")},
-         .run = HandFileType},
+         .run = HandFileType,
+         .packageRow = {"filetype", "@1", "@2", "@3", "@4"}},
         {.name = "Create Folder",
          .does = "A folder that stays when it is empty.",
          .parameters = {path("folder")},
          .run = HandToPackage,
-         .packageValues = {1}},
+         .packageValues = {1},
+         .packageRow = {"folder", "[1]"}},
         {.name = "Create Shortcut",
          .does = "An entry in the desktop's menu or in a folder.",
          .parameters = shortcut,
          .run = HandShortcut,
-         .packageValues = {3, 1, 5, 6}},
+         .packageValues = {3, 1, 5, 6},
+         .packageRow = {"shortcut", "[2]", "@2", "[1]", "[3]", "[4]", "@4"}},
         {.name = "Advertised Shortcut",
          .does = "The same, there before the product is.",
          .parameters = shortcut,
          .run = HandShortcut,
-         .packageValues = {3, 1, 5, 6}},
+         .packageValues = {3, 1, 5, 6},
+         .packageRow = {"shortcut", "[2]", "@2", "[1]", "[3]", "[4]", "@4"}},
         {.name = "Copy/Move Local Files",
          .does = "Files that are on the computer already.",
          .parameters = {path("files"), raw("copy or move"), path("folder")},
          .run = HandToPackage,
-         .packageValues = {1, 3}},
+         .packageValues = {1, 3},
+         .packageRow = {"copy", "[1]", "[2]", "@2"}},
         {.name = "Delete Files",
          .does = "Files that go when the product comes, or when it is removed.",
          .parameters = {path("files"), raw("not used"), yesNo("at installation"), yesNo("at removal")},
          .run = HandToPackage,
          .check = CheckDeleteMode,
-         .packageValues = {1}},
+         .packageValues = {1},
+         .packageRow = {"delete", "[1]", "@3", "@4"}},
         {.name = "Edit INI File",
          .does = "A value in a settings file; what else is in there stays.",
          .parameters = {path("file"), raw("not used"), raw("not used"), normal("section"), normal("key"),
                         normal("value")},
          .run = HandToPackage,
-         .packageValues = {1, 4, 5, 6}},
+         .packageValues = {1, 4, 5, 6},
+         .packageRow = {"ini", "[1]", "[2]", "[3]", "[4]"}},
         {.name = "Set Environment",
          .does = "A variable for all programs of the next session. \"%PATH%;$TARGETDIR$\" adds a folder to "
                  "one that is "
                  "there.",
-         .parameters = {raw("name"), normal("value")},
+         .parameters = {raw.Checked(RefuseVariable)("name"), normal("value")},
          .run = HandToPackage,
-         .packageValues = {2}},
+         .packageValues = {2},
+         .packageRow = {"environment", "@1", "[1]"}},
         {.name = "Install Files",
          .does = "Files that come with the setup. Their size counts to the component.",
          .parameters = {raw("files"), raw("component"), path.Required(targetMissing)("folder")},
@@ -127,26 +150,31 @@ const Statements& PackageStatements() {
          .does = leftOut,
          .parameters = {raw("files"), raw("component"), path("folder")},
          .run = HandToPackage,
-         .packageValues = {3}},
+         .packageValues = {3},
+         .packageRow = {"absent", "Install Assembly"}},
         {.name = "Control Service",
          .does = leftOut,
          .parameters = {normal("service"), normal("action")},
          .run = HandToPackage,
-         .packageValues = {1, 2}},
+         .packageValues = {1, 2},
+         .packageRow = {"absent", "Control Service"}},
         {.name = "Create ODBC DSN",
          .does = leftOut,
          .parameters = {raw("data source")},
-         .run = HandToPackage},
+         .run = HandToPackage,
+         .packageRow = {"absent", "Create ODBC DSN"}},
         {.name = "Install ODBC Driver",
          .does = leftOut,
          .parameters = {raw, raw, raw, normal("folder")},
          .run = HandToPackage,
-         .packageValues = {4}},
+         .packageValues = {4},
+         .packageRow = {"absent", "Install ODBC Driver"}},
         {.name = "Install Service",
          .does = leftOut,
          .parameters = service,
          .run = HandToPackage,
-         .packageValues = {2, 4, 5, 6, 9, 10, 13, 14, 15}},
+         .packageValues = {2, 4, 5, 6, 9, 10, 13, 14, 15},
+         .packageRow = {"absent", "Install Service"}},
     };
     return rows;
 }

@@ -8,11 +8,8 @@
 namespace installer {
 
 static HKEY RootKey(const Call& call, int parameter) {
-    constexpr HKEY roots[] = {HKEY_CLASSES_ROOT, HKEY_CURRENT_USER, HKEY_LOCAL_MACHINE, HKEY_USERS,
-                              HKEY_CURRENT_CONFIG};
-    const std::int64_t root = call.Number(parameter);
-    if (root < 0 || root >= std::ssize(roots)) throw StatementError("There is no such part of the registry.");
-    return roots[root];
+    if (const HKEY root = FindRegistryRoot(std::to_string(call.Number(parameter)))) return root;
+    throw StatementError("There is no such part of the registry.");
 }
 
 // The value as text, or a marker that says why there is none.

@@ -108,11 +108,8 @@ static void ExtractPath(Call& call) {
 
 static void ConvertPath(Call& call) {
     const std::string path = OwnValue(call);
-    std::string converted(path.size() + MAX_PATH, '\0');
-    const auto convert = call.IsTrue(2) ? GetShortPathName : GetLongPathName;
-    const DWORD length = convert(path.c_str(), converted.data(), static_cast<DWORD>(converted.size()));
-    if (length == 0 || length >= converted.size()) return call.Fail("There is no \"" + path + "\".");
-    call.Store(1, converted.substr(0, length));
+    if (!FileExists(path) && !FolderExists(path)) return call.Fail("There is no \"" + path + "\".");
+    call.Store(1, call.IsTrue(2) ? PathForPrograms(path) : path);
 }
 
 const Statements& TextStatements() {
@@ -140,8 +137,10 @@ const Statements& TextStatements() {
          .parameters = {own, number("part")},
          .run = ExtractPath},
         {.name = "Convert Path",
-         .does = "The path in its short or long form.",
-         .parameters = {own, yesNo("short")},
+         .does = "The path as other programs of this computer know it, for a text that they read. What "
+                 "programs are started "
+                 "with has it so already.",
+         .parameters = {own, yesNo("for programs")},
          .run = ConvertPath},
     };
     return rows;

@@ -14,22 +14,20 @@
 #include "platform/system/paths.h"
 #include "platform/system/processes.h"
 
-namespace {
-
-// Only such links leave the house: the scheme comes from texts that others may have written.
-bool IsLink(std::string_view file) {
+bool IsWebAddress(std::string_view file) {
     constexpr std::string_view SCHEMES[] = {"http://", "https://", "mailto:"};
     return std::ranges::any_of(SCHEMES, [&](std::string_view scheme) {
         return file.size() > scheme.size() && strncasecmp(file.data(), scheme.data(), scheme.size()) == 0;
     });
 }
 
-// Or a folder, which the desktop shows too.
 bool IsDocument(const std::string& file) {
     const DWORD attributes = GetFileAttributes(file.c_str());
     if (attributes == INVALID_FILE_ATTRIBUTES) return false;
     return attributes & FILE_ATTRIBUTE_DIRECTORY || access(LinuxPath(file).c_str(), X_OK) != 0;
 }
+
+namespace {
 
 HANDLE Start(const std::string& commandLine, const char* folder) {
     PROCESS_INFORMATION process;
@@ -117,7 +115,7 @@ BOOL ShellExecuteEx(SHELLEXECUTEINFO* info) {
     info->hInstApp = 0;
     const std::string file = info->lpFile ? info->lpFile : "";
     if (file.empty()) return Fail(ERROR_FILE_NOT_FOUND);
-    if (IsLink(file)) return OpenWithDesktop(file);
+    if (IsWebAddress(file)) return OpenWithDesktop(file);
     const bool isCommand = file.find_first_of("\\/:") == file.npos && !FindProgram(file).empty();
     if (!isCommand && IsDocument(file)) return OpenWithDesktop(LinuxPath(file));
 

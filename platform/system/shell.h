@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "platform/types.h"
@@ -21,6 +22,11 @@ struct SHELLEXECUTEINFO {
     HINSTANCE hInstApp = 0;
     HANDLE hProcess = 0;  // with SEE_MASK_NOCLOSEPROCESS, and only for programs
 };
+
+// What the desktop opens with a program of its user's: addresses of http, https and mailto, for texts that others have
+// written may bring any, and files that are no programs, or folders.
+bool IsWebAddress(std::string_view file);
+bool IsDocument(const std::string& file);
 
 // Programs are started; links (http:, https:, mailto:) and documents go to the desktop's own opener. With
 // SCANNING_OPENED set to a file name, links and documents are written there, one a line, in place of being

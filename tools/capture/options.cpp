@@ -3,6 +3,7 @@
 #include <stdexcept>
 
 #include "platform/system/command_line.h"
+#include "platform/system/paths.h"
 #include "tools/capture/texts.h"
 
 Options ReadOptions(const std::vector<std::string>& arguments) try {
@@ -18,6 +19,8 @@ Options ReadOptions(const std::vector<std::string>& arguments) try {
         {"--help", &options.wantsHelp},
     };
     ReadCommandLine(arguments, rows);
+    if (options.folder.starts_with("~/"))
+        options.folder = TypedPath(options.folder);  // menu entries know no home
     return options;
 } catch (const WrongOption& error) {
     const bool isKnown = error.fault == WrongOption::LacksValue;

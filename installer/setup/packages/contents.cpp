@@ -4,10 +4,13 @@
 #include <span>
 
 #include "installer/script/files.h"
+#include "installer/script/machine.h"
 #include "installer/script/messages.h"
 #include "installer/script/texts.h"
 #include "installer/script/variables.h"
 #include "platform/system/paths.h"
+#include "platform/system/processes.h"
+#include "platform/system/shell.h"
 
 namespace installer {
 
@@ -31,27 +34,43 @@ struct Shortcut {
     std::string folder, name, program, arguments, workingFolder, description;
 };
 
-// For the desktop's own menus. The program needs to know a root folder that isn't the usual one.
-std::string ShortcutText(const Shortcut& shortcut, bool isSetup) {
-    const auto quoted = [](const std::string& word) {
-        std::string text = "\"";
-        for (const char c : word) {
-            if (std::string_view("\"`$\\").find(c) != std::string_view::npos) text += "\\\\";
-            text += c;
-            if (c == '%') text += c;
-        }
-        return text + '"';
-    };
-    const std::string program = LinuxPath(shortcut.program);
-    std::string command = quoted(program);
-    if (HasOwnRoot()) command = "env " + quoted("SCANNING_ROOT=" + RootFolder()) + " " + command;
-    if (!shortcut.arguments.empty()) command += ' ' + shortcut.arguments;
-    std::string text = "[Desktop Entry]\nType=Application\nIcon=scanner\nName=" + OneLine(shortcut.name) +
-                       "\nExec=" + OneLine(command);
-    if (isSetup) text += "\nTryExec=" + program;  // no place in the menus of those who can't start it
-    if (!shortcut.workingFolder.empty()) text += "\nPath=" + LinuxPath(shortcut.workingFolder);
-    if (!shortcut.description.empty()) text += "\nComment=" + OneLine(shortcut.description);
+// --- Entries of the desktop's own menus ---
+
+// A value in such a file.
+std::string Entry(const std::string& name, const std::string& value) {
+    std::string text = name + "=";
+    for (const char c : OneLine(value)) text += c == '\\' ? "\\\\" : c == '\t' ? "\\t" : std::string(1, c);
     return text + "\n";
+}
+
+std::string Word(const std::string& word, bool isQuoted = true) {
+    isQuoted = isQuoted || word.empty() || word.find_first_of(" \t\n\"'\\><~|&;$*?#()`") != word.npos;
+    std::string text = isQuoted ? "\"" : "";
+    for (const char c : word) {
+        if (std::string_view("\"`$\\").find(c) != std::string_view::npos) text += '\\';
+        text.append(c == '%' ? 2 : 1, c);
+    }
+    return isQuoted ? text + '"' : text;
+}
+
+// The program needs to know a root folder that isn't the usual one.
+std::string Command(const std::string& program, const std::string& arguments) {
+    std::string command = Word(program);
+    if (HasOwnRoot()) command = "env " + Word("SCANNING_ROOT=" + RootFolder()) + " " + command;
+    for (const std::string& word : SplitCommandLine(arguments)) command += " " + Word(word, false);
+    return command;
+}
+
+std::string ShortcutText(const Shortcut& shortcut, bool isSetup, bool isDocument) {
+    const std::string program = LinuxPath(shortcut.program);
+    std::string text = "[Desktop Entry]\nType=Application\nIcon=scanner\n" + Entry("Name", shortcut.name);
+    text += Entry("Exec",
+                  isDocument ? "xdg-open " + Word(IsWebAddress(shortcut.program) ? shortcut.program : program)
+                             : Command(program, shortcut.arguments));
+    if (isSetup) text += Entry("TryExec", program);  // no place in the menus of those who can't start it
+    if (!shortcut.workingFolder.empty()) text += Entry("Path", LinuxPath(shortcut.workingFolder));
+    if (!shortcut.description.empty()) text += Entry("Comment", shortcut.description);
+    return text;
 }
 
 // --- Variables of the session, as files in "environment.d" have them ---
@@ -104,7 +123,10 @@ class Chooser {
         if (run_.fullInstall || kind->isEntryPoint) (this->*kind->add)(row);
     }
 
-    Contents Take() { return std::move(contents_); }
+    Contents Take() {
+        for (const Shortcut& shortcut : shortcuts_) PlaceShortcut(shortcut);
+        return std::move(contents_);
+    }
 
   private:
     struct Kind {
@@ -205,9 +227,18 @@ class Chooser {
             shortcut.name = text.first;
             shortcut.description = text.second;
         }
-        const bool isSetup = LinuxPath(shortcut.program) == LinuxPath(run_.keptSetup);
+        shortcuts_.push_back(std::move(shortcut));
+    }
+
+    // Once it is known what else comes: manuals are opened, not started.
+    void PlaceShortcut(const Shortcut& shortcut) {
+        const std::string& program = shortcut.program;
+        const auto own = contents_.files.find(FilePath(FolderOf(program), FileNameOf(program)));
+        const bool isDocument = own == contents_.files.end() ? IsWebAddress(program) || IsDocument(program)
+                                                             : !own->second.isProgram;
+        const bool isSetup = LinuxPath(program) == LinuxPath(run_.keptSetup);
         AddText(Place(ShortcutFolder(shortcut.folder), shortcut.name + ".desktop"),
-                ShortcutText(shortcut, isSetup), true, false);
+                ShortcutText(shortcut, isSetup, isDocument), true, false);
     }
 
     // For all programs of the next session: this user's, or everybody's.
@@ -267,6 +298,7 @@ class Chooser {
     const PackageRun& run_;
     Values values_;
     std::set<std::string, LessNoCase> switchedOn_;
+    std::vector<Shortcut> shortcuts_;
     Contents contents_;
 };
 

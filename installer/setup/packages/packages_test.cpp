@@ -284,6 +284,24 @@ TEST_F(PackageTest, WhatIsInTheWayStays) {
     EXPECT_EQ(Content(SharedRegistryFile()), registered) << "other users still have the old version";
 }
 
+// The desktop's own rules: quotes for a word, and the file's escapes for all.
+TEST_F(PackageTest, MenuEntriesStartProgramsAndOpenDocuments) {
+    const std::string target = LinuxPath(folder);
+    const std::pair<std::string, std::string> cases[] = {
+        {"$TARGETDIR$\\bin\\engine.dll | a\\new | \"$TARGETDIR$a b\" 5% $TARGETDIR$bin",
+         "\"" + target + "/bin/engine.dll\" \"" + target + "/a b\" 5%% " + target +
+             "/bin\nComment=a\\\\new\n"},
+        {"$TARGETDIR$\\bin\\settings.ini | | ", "Exec=xdg-open \"" + target + "/bin/settings.ini\"\n"},
+        {"https://localhost/help | | ", "Exec=xdg-open \"https://localhost/help\"\n"},
+    };
+    for (const auto& [row, entry] : cases) {
+        Build("", ReplaceText(description, "Create Folder",
+                              "Create Shortcut | $TARGETDIR$\\menu | Entry | " + row + " |\nCreate Folder"));
+        EXPECT_EQ(Run(), "COMPLETE") << lastError;
+        EXPECT_THAT(Content("C:\\Apps\\Probe\\menu\\Entry.desktop"), HasSubstr(entry));
+    }
+}
+
 // The session takes them as systemd reads them.
 TEST_F(PackageTest, ProgramsOfTheSessionCanUseItsVariables) {
     const std::pair<std::string, std::string> cases[] = {

@@ -1,31 +1,17 @@
 #include "installer/setup/packages/registry_values.h"
 
 #include <cstring>
-#include <map>
 #include <stdexcept>
 
+#include "installer/script/machine.h"
 #include "installer/script/messages.h"
 #include "platform/system/errors.h"
 #include "platform/system/registry.h"
 
 namespace installer {
 
-static HKEY FindRoot(const std::string& root) {
-    static const std::map<std::string, HKEY> roots{{"HKCR", HKEY_CLASSES_ROOT},   {"0", HKEY_CLASSES_ROOT},
-                                                   {"HKCU", HKEY_CURRENT_USER},   {"1", HKEY_CURRENT_USER},
-                                                   {"HKLM", HKEY_LOCAL_MACHINE},  {"2", HKEY_LOCAL_MACHINE},
-                                                   {"HKU", HKEY_USERS},           {"3", HKEY_USERS},
-                                                   {"HKCC", HKEY_CURRENT_CONFIG}, {"4", HKEY_CURRENT_CONFIG}};
-    const auto found = roots.find(root);
-    return found == roots.end() ? 0 : found->second;
-}
-
-bool IsRegistryRoot(const std::string& root) {
-    return FindRoot(root) != 0;
-}
-
 static HKEY RootKey(const std::string& root) {
-    if (const HKEY key = FindRoot(root)) return key;
+    if (const HKEY key = FindRegistryRoot(root)) return key;
     throw std::runtime_error("The registry has no part \"" + root + "\".");
 }
 

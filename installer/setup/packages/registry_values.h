@@ -31,9 +31,6 @@ struct RegistryData {
     std::string bytes;
     bool operator==(const RegistryData&) const = default;
 };
-// "HKLM" or, as other statements of a script have it, "2".
-bool IsRegistryRoot(const std::string& root);
-
 RegistryData RegistryText(const std::string& text);
 RegistryData RegistryNumber(DWORD number);
 

@@ -2,8 +2,6 @@
 
 #include <glib.h>
 
-#include <algorithm>
-#include <cctype>
 #include <stdexcept>
 
 #include "installer/script/texts.h"
@@ -69,12 +67,6 @@ std::string WriteTable(const PackageTable& table) {
     const Texts head{table.productCode, table.packageCode, table.title, table.version};
     rows.insert(rows.begin(), {"package", head});
     return WriteRows(rows);
-}
-
-bool IsVariableName(std::string_view name) {
-    const auto fits = [](unsigned char c) { return c < 0x80 && (std::isalnum(c) || c == '_'); };
-    return !name.empty() && !std::isdigit(static_cast<unsigned char>(name[0])) &&
-           std::ranges::all_of(name, fits);
 }
 
 std::string DigestOf(std::string_view content) {

@@ -52,8 +52,6 @@ PackageTable ReadTable(std::string_view text);      // throws std::runtime_error
 PackageTable OpenPackage(const std::string& file);  // the table of a package
 std::string WriteTable(const PackageTable& table);
 
-bool IsVariableName(std::string_view name);  // of the environment
-
 // --- Contents go by their SHA-256, in small hexadecimal digits ---
 
 std::string DigestOf(std::string_view content);
