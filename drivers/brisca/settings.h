@@ -25,6 +25,10 @@ TagLong FetchParts(SDKTagBaseC& tag, int element) {
     return (tag.Other(other).GetRat(element) * parts).Whole();
 }
 template <SettingName other, int parts>
+SDKRatC PartsOf(SDKTagBaseC& tag) {  // .fallback
+    return FetchParts<other, parts>(tag, 0);
+}
+template <SettingName other, int parts>
 void StoreParts(SDKTagBaseC& tag, int element, TagLong value) {
     tag.Other(other).SetRat(element, {value, parts});
 }

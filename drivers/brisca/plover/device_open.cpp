@@ -94,11 +94,20 @@ void PloverDriverC::Identify() {
         features_ = {.product = "BRISCA VM-46", .version = {}, .hasImprinter = true};
         return;
     }
-    const ScannerName name = device_.ReadName();
-    VendorPage page;
-    features_ = {.product = name.product,
-                 .version = name.version,
-                 .hasImprinter = device_.Identify(page).Imprinter != 0};
+    features_ = {.product = "BRISCA VM-46", .version = {}};
+    CatchError([&] {  // one that doesn't tell has no imprinter, and scans all the same
+        const ScannerName name = device_.ReadName();
+        features_.product = name.product;
+        features_.version = name.version;
+        VendorPage page;
+        device_.Identify(page);
+        features_.hasImprinter = page.Imprinter != 0;
+        const auto inches = [](std::uint32_t dots, std::uint32_t dotsPerInch) {
+            return dotsPerInch ? SDKRatC(dots, dotsPerInch) : SDKRatC();
+        };
+        features_.widest = inches(page.WindowWidth, page.Basic_X_Resolution);
+        features_.longest = inches(page.WindowLength, page.Basic_Y_Resolution);
+    });
 }
 
 // ---- A scanner that nobody speaks to for long goes to sleep
@@ -141,13 +150,14 @@ void PloverDriverC::LendScanner() {
     isLent_ = true;
     GetTagByName("DisableTimer").SetLong(0, 1);  // dialogs don't ask the scanner meanwhile
     panel_.Tell(ScanPanel::State::Busy);
+    lentPlace_ = device_.Place();
     device_.ReleaseConnection();
 }
 
 void PloverDriverC::TakeScannerBack() {
     isLent_ = false;
     CatchError([&] {  // whoever speaks to it next hears that it's gone
-        device_.SetConnection(ReadDriverSetting("Connection"));
+        device_.SetConnection(lentPlace_);
         device_.ResetConnection();
     });
     GetTagByName("DisableTimer").SetLong(0, 0);

@@ -7,6 +7,7 @@
 #include "makers/brisca/quorldlg_items.h"
 #include "makers/brisca/quorlpanel_items.h"
 #include "platform/controls/common_controls.h"
+#include "platform/system/ini.h"
 #include "platform/system/sync.h"
 
 namespace {
@@ -141,7 +142,8 @@ TEST_F(PloverDialogs, TheImprintHasSpecialCharactersAndIsChecked) {
     constexpr int imprinter = 1032, prints = 1120, text = 1121, special = 1122, digits = 1140;
     constexpr int counterWithDigits = 101, month = 103;
     bool wasOpen = false;
-    host.Set(1412, 123);
+    for (const auto& [setting, value] : {std::pair(4204, 1), {1412, 123}, {4204, 0}})
+        host.Set(setting, value);
     Open([&](HWND settings) {
         user.onDialog([&](HWND dialog) {
             wasOpen = true;
@@ -221,6 +223,8 @@ TEST_F(PloverDialogs, AdjustingHasTheScannerForItself) {
             const auto canEnd = [&] { return IsWindowEnabled(GetDlgItem(dialog, IDOK)) != FALSE; };
             Click(dialog, adjust);
             rested = !canEnd() && host.Get(5632) == 1;
+            // Another program chooses another scanner: not for this one.
+            WritePrivateProfileString("plover", "Connection", "SCSI 5", "setscan.ini");
             for (int i = 0; i < 300 && !canEnd(); ++i) {
                 RunWaitingMessages();
                 Sleep(20);
@@ -236,6 +240,7 @@ TEST_F(PloverDialogs, AdjustingHasTheScannerForItself) {
     EXPECT_EQ(user.messages().size(), 1u);
     PutPaper("cheque");
     EXPECT_EQ(host.ScanAll().size(), 1u) << host.ErrorText(host.end);
+    WritePrivateProfileString("plover", "Connection", "SCSI 2", "setscan.ini");
 }
 
 // The operator works at the panel while the application waits for its page.

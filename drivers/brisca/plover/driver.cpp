@@ -70,12 +70,25 @@ struct PloverMessages {
         return 0;
     }
     static Answer GetAttributes(const Call& call) {
+        call.driver.host_.setsAllAnew = true;
         return call.Give(AttributesOf(call.driver.GetTag(call.TagId())));
     }
     static Answer GetPageSize(const Call& call) {
         const bool isSize = call.TagId() == tag::ImageWidth || call.TagId() == tag::ImageLength;
-        if (!isSize || !call.driver.State().started) return {};
+        if (!isSize || !call.driver.State().started || call.driver.host_.hasChosenSize) return {};
         return call.Give(call.driver.GetPageDots(call.TagId()));
+    }
+    static Answer NoteSize(const Call& call) {
+        call.driver.host_.hasChosenSize = call.TagId() == tag::PageSize;
+        return {};
+    }
+    static Answer KeepCounter(const Call& call) {
+        const bool isCounter = call.TagId() == tag::ImprintCounter;
+        return isCounter && call.driver.host_.hasEndedDocument ? Answer(0) : Answer();
+    }
+    static Answer EndDocument(const Call& call) {
+        call.driver.host_.hasEndedDocument = true;
+        return {};
     }
     static Answer SetImprintText(const Call& call) {
         if (call.TagId() != tag::ImprintText || !call.param2) return {};
@@ -96,14 +109,16 @@ struct PloverMessages {
         return {};
     }
 
-    static constexpr struct {
+    struct Row {
         UINT message;
         Answer (*answer)(const Call& call);
-    } rows[] = {
+    };
+    static constexpr Row rows[] = {
         {304, SwapWindows},
         {message::GetAttributes, GetAttributes},
         {message::GetLong, GetPageSize},
         {message::SetText, SetImprintText},
+        {message::EndDocument, EndDocument},
         {message::QueryGamma, ResetTones},
         {message::WriteSettings, RestWhileLent},
         {message::ReadSettings, RestWhileLent},
@@ -112,13 +127,25 @@ struct PloverMessages {
         {message::StartScan, OpenPanel},
         {message::NextPage, OpenPanel},
     };
+    // Hosts that have asked for attributes set everything anew before each stack. What they choose as a size is what they
+    // want to hear, and the imprinter goes on counting.
+    static constexpr Row ofThoseWhoSetAllAnew[] = {
+        {message::SetText, NoteSize},
+        {message::SetLong, KeepCounter},
+    };
 };
 
 ResultWord PloverDriverC::Answer(UINT message, WPARAM param1, LPARAM param2) {
-    for (const auto& row : PloverMessages::rows) {
-        if (row.message != message) continue;
-        if (const auto answer = row.answer({*this, param1, param2})) return *answer;
-    }
+    const auto ask = [&](std::span<const PloverMessages::Row> rows) {
+        PloverMessages::Answer answer;
+        for (const auto& row : rows)
+            if (!answer && row.message == message) answer = row.answer({*this, param1, param2});
+        return answer;
+    };
+    if (message != message::GetLong && message != message::GetRational) host_.hasChosenSize = false;
+    if (host_.setsAllAnew)
+        if (const auto answer = ask(PloverMessages::ofThoseWhoSetAllAnew)) return *answer;
+    if (const auto answer = ask(PloverMessages::rows)) return *answer;
     return BriscaDriverC::MessageProc(message, param1, param2);
 }
 
@@ -193,15 +220,27 @@ void PloverDriverC::SwapWindows(int first, int second) {
 
 void PloverDriverC::ReloadPageSizes() {
     BriscaDriverC::ReloadPageSizes();
+    Capabilities& can = State().capabilities;
+    const auto limit = [](Rational& largest, SDKRatC ofScanner) {
+        if (ofScanner.numerator) largest = std::min<SDKRatC>(largest, ofScanner);
+    };
+    limit(can.width.maximum, features_.widest);
+    limit(can.length.maximum, features_.longest);
+    const SDKRatC widest = can.width.maximum, longest = can.length.maximum;
+    can.pageSizes.back() = {can.pageSizes.back().name, widest, longest};
     if (State().model == -1 || GetTag(tag::ScannerId).GetAscii().empty()) return;
-    std::vector<PageSizeItem>& sizes = State().capabilities.pageSizes;
+    std::vector<PageSizeItem>& sizes = can.pageSizes;
+    const std::string largest = sizes.back().name;
     const PageSizeStore store = PageSizes();
     if (State().started) store.Register(sizes);  // the user may have thrown all of them away
     const auto entries = store.Read();
     if (entries.empty()) return;
     sizes.clear();
-    for (const PageSizeStore::Entry& entry : entries)
-        sizes.push_back({entry.name, entry.width, entry.length});
+    for (const PageSizeStore::Entry& entry : entries) {
+        const bool isLargest = entry.name == largest;  // of the scanner that this is now
+        sizes.push_back({entry.name, isLargest ? widest : std::min<SDKRatC>(entry.width, widest),
+                         isLargest ? longest : std::min<SDKRatC>(entry.length, longest)});
+    }
 }
 
 DWORD PloverDriverC::ReadHiddenSetting(const char* name, DWORD otherwise) {

@@ -51,6 +51,7 @@ struct ScannerFeatures {
     std::string product;  // "BRISCA VM-46"
     std::string version;  // "1.04"
     bool hasImprinter = false;
+    SDKRatC widest{}, longest{};  // inches that its path takes; 0: as the model's
 };
 
 class PloverDriverC final : public BriscaDriverC {
@@ -174,8 +175,14 @@ class PloverDriverC final : public BriscaDriverC {
 
     PloverDeviceC device_;
     ScannerFeatures features_;
+    struct {
+        bool setsAllAnew = false;       // before each stack
+        bool hasEndedDocument = false;  // so a stack has been scanned
+        bool hasChosenSize = false;     // just now
+    } host_;
     UINT_PTR keepAwakeTimer_ = 0;
     bool isLent_ = false;
+    std::string lentPlace_;
     std::atomic<int> totalCount_ = 0;       // as last known
     int panelCount_ = 0;                    // that the scanner has
     std::optional<LANGID> languageBefore_;  // when the driver has one of its own

@@ -36,7 +36,7 @@ const struct {
 int CounterDigits(std::string_view rest) {
     if (rest.starts_with("<C>")) return 9;
     const bool isCounter =
-        rest.starts_with("<C") && rest.substr(3, 1) == ">" && rest[2] >= '1' && rest[2] <= '9';
+        rest.size() > 3 && rest.starts_with("<C") && rest[2] >= '1' && rest[2] <= '9' && rest[3] == '>';
     return isCounter ? rest[2] - '0' : 0;
 }
 

@@ -15,6 +15,16 @@ int PageSizeStore::MostSizes() {
     return most;
 }
 
+static bool ReadSwitch(const std::string& path, const char* name) {
+    BYTE value = 0;
+    DWORD size = sizeof(value);
+    HKEY key = 0;
+    if (RegOpenKeyEx(HKEY_CURRENT_USER, path.c_str(), 0, KEY_READ, &key) != 0) return false;
+    RegQueryValueEx(key, name, nullptr, nullptr, &value, &size);
+    RegCloseKey(key);
+    return value != 0;
+}
+
 std::vector<PageSizeStore::Entry> PageSizeStore::Read() const {
     std::vector<Entry> entries;
     for (const std::string& name : brisca::ListKeys(path_)) {
@@ -23,16 +33,10 @@ std::vector<PageSizeStore::Entry> PageSizeStore::Read() const {
             return ReadRegistryNumber(HKEY_CURRENT_USER, key.c_str(), value);
         };
         const DWORD width = number("Width").value_or(0), length = number("Length").value_or(0);
-        if (width == 0 || length == 0) continue;
-        BYTE isCustom = 0;
-        DWORD size = sizeof(isCustom);
-        HKEY opened = 0;
-        if (RegOpenKeyEx(HKEY_CURRENT_USER, key.c_str(), 0, KEY_READ, &opened) == 0) {
-            RegQueryValueEx(opened, "Custom", nullptr, nullptr, &isCustom, &size);
-            RegCloseKey(opened);
-        }
+        const bool isCustom = ReadSwitch(key, "Custom"), isTurned = ReadSwitch(key, "Rotation");
+        if (width == 0 || length == 0 || isTurned) continue;  // a VM-46 takes no page sideways
         entries.push_back({name, UnpackRatio(static_cast<LONG>(width)),
-                           UnpackRatio(static_cast<LONG>(length)), isCustom != 0, number("Index")});
+                           UnpackRatio(static_cast<LONG>(length)), isCustom, number("Index")});
     }
     if (std::ranges::all_of(entries, [](const Entry& entry) { return entry.index.has_value(); }))
         std::ranges::stable_sort(entries, {},
@@ -52,7 +56,7 @@ LONG PageSizeStore::Write(const Entry& entry, int units) const {
     write("Length", REG_DWORD, static_cast<DWORD>(PackRatio(entry.length)));
     write("Units", REG_DWORD, static_cast<DWORD>(units));
     write("Custom", REG_BINARY, static_cast<BYTE>(entry.isCustom));
-    write("Rotation", REG_BINARY, BYTE{0});  // a VM-46 takes no page sideways
+    write("Rotation", REG_BINARY, BYTE{0});
     write("Index", REG_DWORD, *entry.index);
     RegCloseKey(key);
     return failure;

@@ -147,6 +147,8 @@ TEST_F(Plover, ChequesHaveTheirLineAndGoToThePocketForIt) {
     constexpr int between = 4;
     host.Set(tag::ScanType, bothSides);
     host.Set(tag::Barcode, 1);
+    host.Set(1874, "4712");
+    host.Set(1875, "4713");
     host.Set(sorter, 1);
     host.Set(rule, between);
     host.Set(startsAtMark, 1);
@@ -154,8 +156,6 @@ TEST_F(Plover, ChequesHaveTheirLineAndGoToThePocketForIt) {
     host.Set(endsAtMark, 1);
     host.Set(endMark, '<');
     host.Set(pocket, 2);
-    host.Set(1874, "4712");
-    host.Set(1875, "4713");
     PutPaper(Cheque(4711) + ", " + Cheque(4712) + ", " + Cheque(4713) + ", " + Cheque(4714));
     const auto pages = host.ScanAll();
     ASSERT_EQ(pages.size(), 8u) << host.ErrorText(host.end);
@@ -226,9 +226,29 @@ TEST_F(Plover, TheImprintCountsOn) {
 
     constexpr int backslashes = 1838, asYen = 2;
     host.Set(backslashes, asYen);
-    host.Set(imprint, "A\\B");
-    PutPaper("cheque");
-    EXPECT_EQ(host.ScanAll().at(0).texts.at(printed), "A\\B");
+    for (const char* plain : {"A\\B", "Paid <X", "Paid <C"}) {
+        host.Set(imprint, plain);
+        PutPaper("cheque");
+        EXPECT_EQ(host.ScanAll().at(0).texts.at(printed), plain);
+    }
+}
+
+// Data sources ask for attributes, and tell everything anew before each stack.
+TEST_F(Plover, WhoSetsAllAnewPrintsNoNumberTwiceAndHearsItsPageSize) {
+    constexpr int imprint = 1411, start = 1412, findsSize = 1403;
+    LONG attributes = 0;
+    host.driver.Send(message::GetAttributes, tag::Window, &attributes);
+    for (int stack = 0; stack < 2; ++stack) {
+        host.Set(findsSize, 1);
+        host.Set(tag::PageSize, "Bill - 21.6 x 9.3 cm");
+        EXPECT_EQ(host.Get(tag::ImageWidth), 1700);
+        EXPECT_EQ(host.Get(tag::ImageLength), 732);
+        host.Set(imprint, "<C4>");
+        host.Set(start, 5);
+        PutPaper("cheque*2");
+        EXPECT_EQ(host.ScanAll().size(), 2u) << host.ErrorText(host.end);
+    }
+    EXPECT_THAT(Printed(), ElementsAre("0005", "0006", "0007", "0008"));
 }
 
 TEST_F(Plover, NoTwoChequesHaveOneNumberWhateverEndsAPage) {
@@ -278,9 +298,9 @@ TEST_F(Plover, EachSideHasItsOwnTones) {
         return host.ScanAll();
     };
     const auto usual = scan();
-    host.Set(gamma, 1);
     for (int level = 0; level < 256; ++level)
         host.driver.Send(message::SetLong, TagParameter(backTable, level), 255 - level);
+    host.Set(gamma, 1);
     const auto inverted = scan();
     host.Set(gamma, 0);
     const auto again = scan();

@@ -45,6 +45,7 @@ template <Axis axis>
 TagLong FetchPageDots(SDKTagBaseC& tag, int element);
 template <Axis axis>
 TagLong FetchDotsWithMargin(SDKTagBaseC& tag, int element);
+SDKChoiceBaseC MeasureUnits(SDKTagBaseC& tag);
 std::string MillimetreText(SDKTagBaseC& tag, TagLong millimetres);
 template <Axis axis>
 SDKChoiceBaseC CustomPageExtents(SDKTagBaseC& tag);
@@ -100,8 +101,8 @@ void StoreColourEffect(SDKTagBaseC& tag, int, TagLong effect) {
 }
 
 template <SettingName mode>
-void UseToneTable(SDKTagBaseC& tag) {  // who sends one wants to see it
-    tag.Other(mode).SetLong(0, 0);
+void UseToneTable(SDKTagBaseC& tag) {  // who sends one wants to see it, now or as soon as tones are his own
+    tag.Other(mode).SetCellLong(0, 0);
 }
 bool IsCustomGamma(SDKTagBaseC& tag);
 bool UsesGammaFactor(SDKTagBaseC& tag);

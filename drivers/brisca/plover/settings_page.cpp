@@ -37,6 +37,12 @@ TagLong FetchDotsWithMargin(SDKTagBaseC& tag, int) {
 template TagLong FetchDotsWithMargin<Horizontal>(SDKTagBaseC&, int);
 template TagLong FetchDotsWithMargin<Vertical>(SDKTagBaseC&, int);
 
+// Nobody measures cheques in points.
+SDKChoiceBaseC MeasureUnits(SDKTagBaseC& tag) {
+    const SDKChoiceBaseC units = StandardChoice(tag);
+    return units.Without(UnitPoints).Default(units.GetDefaultRat());
+}
+
 std::string MillimetreText(SDKTagBaseC&, TagLong millimetres) {
     return Localised("%d mm", {millimetres});
 }

@@ -108,7 +108,10 @@ void PloverDriverC::DefineScanMode() {
 void PloverDriverC::DefineColours() {
     const bool hasColours = !IsImageType(ColourImage);
     const auto colour = [&](const char* name) { return hasColours ? static_cast<int>(GetTagLong(name)) : 0; };
-    const int filter = GetTagLong("FilterEnhancedColor") != 0;
+    const auto smooths = [&](int window) {
+        const KeyValue side(GetTag(tag::Window), window);
+        return GetTagLong("FilterEnhancedColor") != 0;
+    };
     DefineScanModeDataDropOut page;
     page.EdgeEmphasisIntensity =
         ReadHiddenSetting("Edge Cancel") ? 0 : static_cast<int>(GetTagLong("EdgeEmphasisEx"));
@@ -116,8 +119,8 @@ void PloverDriverC::DefineColours() {
     page.BackDropOutColor = colour("DropOutBack");
     page.FrontColorEmphasis = page.FrontDropOutColor ? 0 : colour("ColorEmphasisFront");
     page.BackColorEmphasis = page.BackDropOutColor ? 0 : colour("ColorEmphasisBack");
-    page.FrontFilterMode = filter;
-    page.BackFilterMode = filter;
+    page.FrontFilterMode = smooths(1);
+    page.BackFilterMode = smooths(-1);
     device_.DefineScanMode(page);
 }
 
