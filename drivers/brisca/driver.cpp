@@ -23,6 +23,11 @@ ResultWord BriscaDriverC::MessageProc(UINT message, WPARAM param1, LPARAM param2
     }
 }
 
+LRESULT BriscaDriverC::CallDialogCallback(const std::string& dialog, const char* event, LPARAM data) {
+    if (!dialog.empty()) Log("%s_%s", {dialog, event});
+    return SDKDriverBaseC::CallDialogCallback(dialog, event, data);
+}
+
 void BriscaDriverC::PrepareScan() {
     if (singlePage_.HasEnough()) throw error::NoPage;
     scannedPages_ = static_cast<int>(GetTagLong(tag::ScannedPages));  // applications may count anew
@@ -75,6 +80,7 @@ void BriscaDriverC::DevEndBatch() {
 
 void BriscaDriverC::DevStopFeeding() {
     stopsFeeding_ = true;
+    Log("ExecStopBatchCommand");
     Device().SendCmd(StopBatchCDB());
 }
 

@@ -28,6 +28,7 @@ class BriscaDriverC : public SDKDriverBaseC, public brisca::PreferenceUser {
     GeometryFilters GetGeometryFilters() const override { return GeometryFilters::OfDriver; }
     brisca::MakerPanel& Panel() { return panel_; }
     ResultWord MessageProc(UINT message, WPARAM param1, LPARAM param2) override;
+    LRESULT CallDialogCallback(const std::string& dialog, const char* event, LPARAM data) override;
 
     // ---- A scan
 

@@ -5,7 +5,7 @@
 //     WriteLog=2     each program begins a new file
 //
 //     StartLog({.file = "plover_Driver", .showsThread = true});
-//     if (IsLogging()) Log("TagAutoSize is " + std::to_string(value));
+//     Log("TagAutoSize is %d", {value});
 //
 // Cheque lines and pages in these files are data of a bank's customers: all files lie in the user's own temporary folder,
 // which nobody else can read.
@@ -18,6 +18,7 @@
 
 #include "kit/settings/setting_owner.h"
 #include "platform/system/files.h"
+#include "platform/system/fill_in.h"
 
 namespace brisca {
 
@@ -30,6 +31,9 @@ void StartLog(const LogHabits& habits);  // reads what is switched on
 void StopLog();
 bool IsLogging();
 void Log(std::string_view text);
+inline void Log(std::string_view form, std::initializer_list<TextValue> values) {
+    if (IsLogging()) Log(FillIn(form, values));
+}
 
 // What an application has asked or told, and what it was answered. `param1` names the setting.
 void LogMessage(SettingOwner& driver, UINT message, WPARAM param1, LONG answer,

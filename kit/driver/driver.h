@@ -153,7 +153,7 @@ class SDKDriverBaseC : public ScanHooks {
     void OpenModelessDialog(HWND parent, const std::string& name, ModelessDialog* caller);
     void CloseModelessDialog();
     // Calls the driver's export for an event of a dialog, "SETDIALOG_start"; 0 when there is none.
-    LRESULT CallDialogCallback(const std::string& dialog, const char* event, LPARAM data);
+    virtual LRESULT CallDialogCallback(const std::string& dialog, const char* event, LPARAM data);
 
     virtual void OnDialogTimer() {}  // asks the scanner for what dialogs show; SDKTimer controls call it
 

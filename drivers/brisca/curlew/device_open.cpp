@@ -13,7 +13,7 @@
 using namespace brisca;
 
 bool CurlewDeviceC::AcceptsDevice(const std::string& name) {
-    Log(FillIn("MatchSTI \"%s\"", {name}));
+    Log("MatchSTI \"%s\"", {name});
     return name == "Brisca KT-52/57";
 }
 
@@ -58,14 +58,23 @@ class Reservations {
 };
 
 void CurlewDriverC::OnStart() {
-    constexpr int wakingUp = 30'000;  // milliseconds
     if (IsLogging() && ReadDriverSetting("WriteLogWarn", "0") != "0" &&
         MessageBox(0, Localised("Are you sure writing log file?").c_str(), "curlew",
                    MB_YESNO | MB_ICONQUESTION) == IDNO)
         StopLog();
     Log("StartDriver");
     KeepClaim(DeviceClaim("KT57driver_mutex"));  // programs of the scanner's maker look for it
+    Log("SDKBaseClassC::StartDriver start");
     BriscaDriverC::OnStart();
+    Log("SDKBaseClassC::StartDriver finish");
+    Log("m_dwMaxTransferLength = %d", {std::min(device_.GetMaxTransferLength(), device_.mostBytes)});
+    LearnFeatures();
+    Log("StartDriver return");
+}
+
+// Who the scanner is, and what it can do.
+void CurlewDriverC::LearnFeatures() {
+    constexpr int wakingUp = 30'000;  // milliseconds
     if (device_.IsNoDevice()) {
         const bool hasColours = State().model == modelWithColours;
         features_ = {.name = {hasColours ? "BRISCA KT-57" : "BRISCA KT-52", ""}, .dropsColours = hasColours};
@@ -74,7 +83,9 @@ void CurlewDriverC::OnStart() {
     // One that isn't ready yet can be set up all the same.
     CatchError([&] {
         KeepTrying(wakingUp, {error::NotReady}, [&] {
+            Log("TestUnitReady");
             device_.SendCmd(scsi::TestUnitReadyCDB());
+            Log("ReserveUnit");
             device_.SendCmd(scsi::ReserveUnitCDB());
         });
         isReserved_ = true;
@@ -86,16 +97,16 @@ void CurlewDriverC::OnStart() {
     ServiceRecord service;
     device_.Identify(page, VendorPage::documentLength);
     device_.ReadService(service);
-    constexpr int dropOut = 0x30;
+    constexpr int dropOut = 0x30, fringes = 0x40;
     constexpr std::uint32_t furthest = 300;  // lines; what is more can't be true
     const bool isSound = service.FrontBackOffset < furthest;
     if (!isSound)
-        Log(FillIn("Offset between front and back is illeagl(%d).",
-                   {std::uint32_t{service.FrontBackOffset}}));
+        Log("Offset between front and back is illeagl(%d).", {std::uint32_t{service.FrontBackOffset}});
     features_ = {.name = name,
                  .backOffset = isSound ? static_cast<int>(service.FrontBackOffset) : 0,
                  .widthStep = name.version.starts_with("DE") ? 32 : 1,
-                 .dropsColours = State().model == modelWithColours && (page.Function & dropOut) != 0};
+                 .dropsColours = State().model == modelWithColours && (page.Function & dropOut) != 0,
+                 .sharpensColours = (page.Function & fringes) == 0};
     CatchError([&] { ReadTables(); });
 }
 
@@ -130,10 +141,18 @@ void CurlewDriverC::OnClose() {
     isClosing_ = true;
     BriscaDriverC::MessageProc(message::Flush, 0, 0);  // ends a scan, which still needs it all
     panel_.Close();
-    if (std::exchange(isReserved_, false) && Reservations::RemoveLast(device_.Place()) &&
-        !habits_.keepsScanner)
-        CatchError([&] { device_.SendCmd(scsi::ReleaseUnitCDB()); });
+    if (std::exchange(isReserved_, false)) ReleaseUnit();
     BriscaDriverC::OnClose();
+    Log("EndDriver finish");
+}
+
+void CurlewDriverC::ReleaseUnit() {
+    if (!Reservations::RemoveLast(device_.Place()))
+        return Log("Skip processes at EndDriver because nLoadCount != 0");
+    if (habits_.keepsScanner) return;
+    Log("ReleaseUnit");
+    const int code = CatchError([&] { device_.SendCmd(scsi::ReleaseUnitCDB()); });
+    if (code) Log("ReleaseUnit --> Error %d raised and ignored", {code});
 }
 
 std::optional<int> CurlewDriverC::GetTotalCount() {

@@ -381,6 +381,15 @@ TEST_F(ToldCurlew, ProgramsHaveTheirHabitsAndFilesTheirCopies) {
     const std::string log = ReadWholeFile(path("WYVERN.LOG")).value_or("");
     EXPECT_THAT(log, HasSubstr("CDB:12 "));
     EXPECT_THAT(log, HasSubstr("QEL_TAG_SAVE_FILE"));
+    std::size_t at = 0;  // what support asks for, in the order in which it happens
+    for (const char* line :
+         {"NewDriver return", "m_dwMaxTransferLength = 65503", "StartDriver return",
+          "ImageWidth.SetLong(1000)", "ScanBatchStart(1); SamplesPerPixel = 1, BitsPerSample = 8",
+          "DefineScanMode; PageCode = 0x32, ScanSide = 0, MF = 0, BATCH = 1",
+          "ScanPageLoaded; ImageWidth = ", "ScanForwardTags; TAG_IMAGEWIDTH = 1000"}) {
+        at = log.find(line, at);
+        ASSERT_NE(at, std::string::npos) << line;
+    }
 }
 
 }  // namespace

@@ -20,11 +20,12 @@ void CurlewDriverC::OnOpen() {
     Log("NewDriver");
     BriscaDriverC::OnOpen();
     const std::string program = ModulePath(0);
-    Log(FillIn("Owner Application is \"%s\"", {program}));
+    Log("Owner Application is \"%s\"", {program});
     habits_ = FindHostHabits(program, false);
     keepsBlanks_ = ReadDriverSetting("SkipBlankSkip", "0") != "0";
     ReadLargestPage();
     ReadRoomAround();
+    Log("NewDriver return");
 }
 
 namespace {
@@ -195,7 +196,10 @@ struct CurlewMessages {
 
 ResultWord CurlewDriverC::Answer(UINT message, WPARAM param1, LPARAM param2) {
     const CurlewMessages::Call call{*this, param1, param2};
-    if (!State().started && CurlewMessages::NeedsScanner(message, call)) throw error::NotReady;
+    if (!State().started && CurlewMessages::NeedsScanner(message, call)) {
+        Log("Skip HandleMessage because driver not loaded");
+        throw error::NotReady;
+    }
     for (const auto& row : CurlewMessages::before)
         if (row.message == message) row.step(call);
     ResultWord answer = 0;
@@ -229,6 +233,15 @@ LONG CurlewDriverC::GetToldBrightness() {
 }
 
 // ---- Found by name
+
+BOOL DllMain(HINSTANCE, DWORD reason, void*) {
+    const bool comes = reason == DLL_PROCESS_ATTACH;
+    if (comes) StartLog({.file = "WYVERN"});
+    if (comes) Log("");
+    Log(comes ? "DLL_PROCESS_ATTACH, lpreserved = 0x000000" : "DLL_PROCESS_DETACH, lpreserved = 0x000000");
+    if (comes) Log(ModulePath(0));
+    return TRUE;
+}
 
 std::unique_ptr<SDKDriverBaseC> CreateDriver() {
     return std::make_unique<CurlewDriverC>();

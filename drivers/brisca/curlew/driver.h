@@ -59,6 +59,7 @@ struct ScannerFeatures {
     int backOffset = 0;                               // lines by which the back comes late
     int widthStep = 1;                                // pictures are whole multiples of so many dots wide
     bool dropsColours = false;
+    bool sharpensColours = true;  // without fringes
     // Its own tone curves: of the front in grey, its three colours, the back. Those that it lacks change nothing.
     std::array<brisca::ToneTable, 5> tones = StandardTones();
     // Light below which a dot is black, for each brightness: front, back.
@@ -153,6 +154,7 @@ class CurlewDriverC final : public BriscaDriverC {
     // scan.cpp
     std::unique_ptr<PageStage> MakeOwnStage() override { return MakePageStage(*this, patchSheets_); }
     void OnNewBatch() override;
+    void LogSize(const std::string& before);
     void ThrowLateError();
     template <typename Work>
     void KeepingErrors(const char* step, Work work);
@@ -161,7 +163,10 @@ class CurlewDriverC final : public BriscaDriverC {
     void WaitForSheet();
     void ShowSheet();
 
-    void ReadTables();  // device_open.cpp
+    // device_open.cpp
+    void LearnFeatures();
+    void ReadTables();
+    void ReleaseUnit();
 
     // window.cpp
     PageTones GetTones();

@@ -127,8 +127,7 @@ void TraceMessage(SettingOwner& driver, UINT message, WPARAM param1, LPARAM para
     const std::string when =
         result ? FillIn("out %#08x", {static_cast<std::int64_t>(static_cast<DWORD>(*result))})
                : "in  ----------";
-    brisca::Log(
-        FillIn("%s: %s; %s, %s",
-               {when, name, Show(driver, isKnown ? row->first : Plain, static_cast<LPARAM>(param1), isDone),
-                Show(driver, isKnown ? row->second : Plain, param2, isDone)}));
+    brisca::Log("%s: %s; %s, %s",
+                {when, name, Show(driver, isKnown ? row->first : Plain, static_cast<LPARAM>(param1), isDone),
+                 Show(driver, isKnown ? row->second : Plain, param2, isDone)});
 }

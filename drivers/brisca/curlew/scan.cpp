@@ -28,12 +28,21 @@ void CurlewDriverC::PrepareScan() {
 }
 
 void CurlewDriverC::DevStartBatch() {
+    Log("ScanBatchStart(1); SamplesPerPixel = %d, BitsPerSample = %d",
+        {GetTagLong(tag::SamplesPerPixel), GetTagLong(tag::BitsPerSample)});
+    LogSize("                ");
     ThrowLateError();
     KeepingErrors("ScanBatchStart", [&] {
         if (habits_.scansNothing) throw error::ScanBlocked;
         if (panel_.CountsOnly()) throw error::OnlyCounts;
         BriscaDriverC::DevStartBatch();
     });
+}
+
+void CurlewDriverC::LogSize(const std::string& before) {
+    if (IsLogging())
+        Log(before + "ImageWidth = %d, ImageLength = %d",
+            {GetTagLong(tag::ImageWidth), GetTagLong(tag::ImageLength)});
 }
 
 void CurlewDriverC::OnNewBatch() {
@@ -48,7 +57,7 @@ void CurlewDriverC::ThrowLateError() {
 template <typename Work>
 void CurlewDriverC::KeepingErrors(const char* step, Work work) {
     const int code = CatchError(work);
-    if (code) Log(FillIn("%s; throw %d", {step, code}));
+    if (code) Log("%s; throw %d", {step, code});
     if (code && (!habits_.hearsErrorsLate || code == error::NoPage || code == error::Cancelled ||
                  code == error::ScanStopped))
         throw code;
@@ -61,6 +70,8 @@ void CurlewDriverC::DevStartWindow() {
     if (!Scan().IsSheetStart()) return;  // the back was photographed together with the front
     sheet_.Begin(GetSheetLayout());
     if (hasNoSheet_) return;
+    Log("ScanPageLoaded; ImageWidth = %d, ImageLength = %d, Resolution = %d",
+        {GetDeliveredDots(Horizontal), GetDeliveredDots(Vertical), GetResolution()});
     ReadButtons();
     if (stopsFeeding_ || pressed_.stop) throw error::NoPage;
     if (panel_.IsInFront() && GetAsyncKeyState(VK_SHIFT) < 0) throw error::Cancelled;
@@ -88,6 +99,7 @@ void CurlewDriverC::TakeNewSides() {
 // The operator looks at it before it is handed on, and may change how it looks.
 void CurlewDriverC::ShowSheet() {
     Log("ExecPrescan");
+    Log("ExecPrescan; DetectPageSize = %d", {GetTagLong("DetectPageSize")});
     sheet_.ReadAhead(device_);
     const auto draw = [&](int side) {
         FetchSheetAgain();
@@ -96,7 +108,9 @@ void CurlewDriverC::ShowSheet() {
         return Preview(*this, side == 0, std::move(picture));
     };
     const auto before = windows_;
-    if (!panel_.ShowSheet({sheet_.CountSides(), draw})) throw error::NoPage;
+    const bool passes = panel_.ShowSheet({sheet_.CountSides(), draw});
+    Log(passes ? "ExecPrescan: PRESCAN_OK" : "ExecPrescan: PRESCAN_CANCEL");
+    if (!passes) throw error::NoPage;
     ReadButtons();  // a new batch begins with this one
     FetchSheetAgain();
     if (windows_ != before) DefineScanMode();  // for the next ones
@@ -125,25 +139,38 @@ void CurlewDriverC::WaitForSheet() {
     constexpr int breath = 100, second = 1000;  // milliseconds
     const TagLong feed = GetTagLong(tag::ManualFeed);
     if (feed == Standard || device_.HasPaper()) return;
-    Log("WaitForPaperFeed");
+    const bool isPatient = feed == ByPanel && panel_.IsOpen();  // its operator says when it is over
+    const std::string wait = isPatient ? "WaitForUserOperationInCaseOfWyvernPanel" : "WaitForPaperFeed";
+    const auto giveUp = [&] {
+        Log(wait + " ScanCancel");
+        Log("%s; throw %d", {wait, error::NoPage});
+        throw error::NoPage;
+    };
+    Log(wait);
 
     panel_.TakeChanges();
     panel_.Tell(ScanPanel::State::Waiting);
-    const bool isPatient = feed == ByPanel && panel_.IsOpen();  // its operator says when it is over
     const Deadline patience(static_cast<DWORD>(GetTagLong(tag::ManualTimeout)) * second);
     const auto delay = static_cast<DWORD>(feed == Automatic ? GetTagLong("AutoStartDelay") : 0) * second;
     pressed_ = {};
     for (std::optional<Deadline> lies; !pressed_.start && !(lies && lies->Passed()); Scan().Pause(breath)) {
         ReadButtons();
-        if (pressed_.stop || Scan().IsStopRequested()) throw error::NoPage;
+        if (pressed_.stop || Scan().IsStopRequested()) giveUp();
         const bool hasPaper = !isPatient && device_.HasPaper();
         if (!hasPaper) lies.reset();
-        if (!hasPaper && !isPatient && patience.Passed()) throw error::NoPage;
+        if (!hasPaper && !isPatient && patience.Passed()) giveUp();
         if (hasPaper && !lies) lies.emplace(delay);
     }
-    Log("WaitForPaperFeed GO!");
+    Log(wait + " GO!");
     panel_.Tell(ScanPanel::State::Scanning);
-    if (panel_.ApplyChanges()) DefineScanMode();
+    LogSize("GetSettingFromPanel.1; ");
+    if (panel_.ApplyChanges()) {
+        Log("CopyPanelSettingToDriverSetting; BrightnessManual = %d, BrightnessAuto = %d",
+            {GetTagLong("BrightnessManual"), GetTagLong("BrightnessAuto")});
+        Log("SendSettingToScanner in " + wait);
+        DefineScanMode();
+    }
+    LogSize("GetSettingFromPanel.2; ");
     beginsJob_ |= GetTagLong("AutoNewFile") == always;
 }
 
@@ -157,6 +184,8 @@ void CurlewDriverC::SendWindowTags() {
     PutTag(tag::Contrast, static_cast<LONG>(GetTagLong("ContrastAuto") ? 0 : GetTagLong("ContrastManual")));
     PutTag(tag::ImageWidth, area.width * GetResolution() / unitsPerInch);
     PutTag(tag::ImageLength, lines);
+    Log("ScanForwardTags; TAG_IMAGEWIDTH = %d", {area.width * GetResolution() / unitsPerInch});
+    Log("ScanForwardTags; TAG_IMAGELENGTH = %d", {lines});
     sideBytes_ = missingBytes_ =
         static_cast<std::size_t>(lines) * layout.LineBytesOf(Scan().IsFrontSide() ? 0 : 1);
     PutTag(tag::LineAlignment, layout.IsPassedOn() ? 4 : 1);
@@ -210,13 +239,15 @@ void CurlewDriverC::DevEndWindow() {
 }
 
 void CurlewDriverC::DevEndBatch() {
-    Log("ScanBatchFinish");
+    LogSize("ScanBatchFinish; ");
     if (!Scan().IsCancelled()) return BriscaDriverC::DevEndBatch();
     panel_.Tell(ScanPanel::State::Ready);
     if (isClosing_ && habits_.keepsScanner)
         Log("Skip ExecAbortCommand because m_bReleaseUnitDisabled && m_bEndDriver");
-    else
+    else {
+        Log("ExecAbortCommand");
         device_.SendCmd(AbortCDB());
+    }
 }
 
 void CurlewDriverC::ResetWindow() {

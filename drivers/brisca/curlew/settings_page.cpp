@@ -2,6 +2,7 @@
 #include <cstdio>
 
 #include "drivers/brisca/curlew/settings.h"
+#include "drivers/brisca/trace.h"
 
 using namespace choice;
 
@@ -82,6 +83,7 @@ void StoreDeliveredDots(SDKTagBaseC& tag, int element, TagLong value) {
     const int margins = 2 * MarginDots(tag);
     const bool isWithoutMargin = habits.setsSizeWithoutMargin || (habits.setsSizeWithinMargin && margins > 0);
     const TagLong size = value - (isWithoutMargin ? 0 : margins);
+    brisca::Log("%s.SetLong(%d)", {tag.GetName(), size});
     if (habits.setsLargerSizes && size > StandardChoice(tag).GetLongItem(RangeMaximum))
         tag.Other("PageSize").SetAscii("Scanner's Maximum");
     StandardStore(tag, element, size);

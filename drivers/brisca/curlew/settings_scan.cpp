@@ -2,6 +2,7 @@
 #include <cstdio>
 
 #include "drivers/brisca/curlew/settings.h"
+#include "drivers/brisca/trace.h"
 #include "kit/module/module.h"
 
 // While the panel waits for the operator, these can still be changed.
@@ -23,6 +24,12 @@ namespace rules {
 
 void Changed(SDKTagBaseC& tag) {
     if (tag.GetDriver().UsesScanCopy()) return;
+    if (tag.GetType() == TypeAscii)
+        brisca::Log("%s.SetAscii(\"%s\")", {tag.GetName(), tag.GetAscii()});
+    else if (tag.GetType() == TypeRational)
+        brisca::Log("%s.SetRational(%d, 1)", {tag.GetName(), tag.GetRat().Whole()});
+    else
+        brisca::Log("%s.SetLong(%d)", {tag.GetName(), tag.GetLong()});
     brisca::ForgetPreference(tag);
     Driver(tag).Panel().TellSetting(tag.GetId());
 }

@@ -17,9 +17,16 @@ bool FindsDoubleFeeds() {
     return ReadDriverSetting("DoubleFeedDetection", "1") != "0";
 }
 
-// Some printed colours get fringes: ColorEdgeEmphasis=0.
-bool SharpensColours() {
-    return ReadDriverSetting("ColorEdgeEmphasis", "1") != "0";
+// Where printed colours get fringes, the user can switch it off: ColorEdgeEmphasis=0.
+bool SharpensColours(const ScannerFeatures& scanner) {
+    return ReadDriverNumber("ColorEdgeEmphasis", scanner.sharpensColours) != 0;
+}
+
+void LogFeeding(const DocumentScanModeData& page) {
+    Log("DefineScanMode; PageCode = 0x32, ScanSide = %d, MF = %d, BATCH = %d, "
+        "MaximumNumberOfDocumentsInBatchMode = %d, AUTO_SIZE = %d",
+        {int{page.ScanSide}, int{page.MF}, int{page.BATCH}, int{page.MaximumNumberOfDocumentsInBatchMode},
+         int{page.AUTO_SIZE}});
 }
 
 }  // namespace
@@ -83,8 +90,7 @@ void CurlewDriverC::DefineScanMode() {
     batch.DoubleFeedDetection = !batch.MF && FindsDoubleFeeds();
     batch.Margin = area.margin != 0;
     batch.AmountOfMargin = area.margin;
-    Log(FillIn("DefineScanMode; ScanSide = %d, MF = %d, AUTO_SIZE = %d, margin = %d",
-               {int{batch.ScanSide}, int{batch.MF}, int{batch.AUTO_SIZE}, area.margin}));
+    LogFeeding(batch);
     device_.SelectUnits();
     device_.DefineScanMode(batch);
     DefineColours();
@@ -101,10 +107,14 @@ void CurlewDriverC::PrepareFeeder() {
     feeder.BATCH = 0;
     feeder.MF = GetTagLong(tag::ManualFeed) == byHand;
     feeder.DoubleFeedDetection = !feeder.MF && FindsDoubleFeeds();
-    CatchError([&] {
+    Log("SetScannerStage");
+    LogFeeding(feeder);
+    const int code = CatchError([&] {
         const DeviceClaim claim = ClaimPlace(device_);
         device_.DefineScanMode(feeder);
     });
+    if (code) Log("SetScannerStage --> Error %d raised and ignored", {code});
+    Log("SetScannerStage finish");
 }
 
 void CurlewDriverC::DefineColours() {
@@ -113,11 +123,13 @@ void CurlewDriverC::DefineColours() {
     const int stronger = hasLamps && !dropped ? static_cast<int>(GetTagLong("ColorEmphasis")) : 0;
     DefineScanModeDataDropOut page;
     constexpr int standardEdges = 3;
-    page.EdgeEmphasisIntensity = IsImageType(ColourImage) && !SharpensColours()
+    page.EdgeEmphasisIntensity = IsImageType(ColourImage) && !SharpensColours(features_)
                                      ? standardEdges
                                      : static_cast<int>(GetTagLong("EdgeEmphasisIntensity"));
     page.FrontDropOutColor = page.BackDropOutColor = dropped;
     page.FrontColorEmphasis = page.BackColorEmphasis = stronger;
+    Log("DefineScanMode; PageCode = 0x36, EdgeEmphasis = %d, DropOutColor = %d, EmphasisColor = %d",
+        {int{page.EdgeEmphasisIntensity}, dropped, stronger});
     device_.DefineScanMode(page);
 }
 
@@ -142,11 +154,15 @@ std::vector<std::uint8_t> CurlewDriverC::DescribeWindow(WindowNumber number) {
     window.ImageComposition = static_cast<int>(composition);
     window.BitsPerPixel = composition <= Composition::Diffusion ? 1 : 8;
     window.GRC = window.Fill = composition == Composition::Diffusion;
-    Log(
-        FillIn("SetWindow; WindowIdentifier = %d, ImageComposition = %d, XAxisResolution = %d, "
-               "XAxisUpperLeft = %d, YAxisUpperLeft = %d, WindowWidth = %d, WindowLength = %d",
-               {static_cast<int>(number), static_cast<int>(composition), GetResolution(), area.left, area.top,
-                area.width, area.length}));
+    Log("ImageComposition = %d, BitsPerPixel = %d, GRC = %d",
+        {int{window.ImageComposition}, int{window.BitsPerPixel}, int{window.GRC}});
+    Log("CompressionType = 0, Brightness = %d, Contrast = %d",
+        {int{window.Brightness}, int{window.Contrast}});
+    Log("WindowWidth = %d, WindowLength = %d, XAxisUpperLeft = %d, YAxisUpperLeft = %d",
+        {area.width, area.length, area.left, area.top});
+    Log("XAxisResolution = %d, YAxisResolution = %d",
+        {int{window.XAxisResolution}, int{window.YAxisResolution}});
+    Log("SetWindow; WindowIdentifier = %d", {static_cast<int>(number)});
     return {window.Span().begin(), window.Span().end()};
 }
 

@@ -1,6 +1,7 @@
 // The steps in their order, and what becomes of sheets that part jobs.
 #include "drivers/brisca/curlew/driver.h"
 #include "drivers/brisca/curlew/imaging/page_work.h"
+#include "drivers/brisca/trace.h"
 #include "kit/scan/whole_page_stage.h"
 #include "platform/system/time.h"
 
@@ -46,6 +47,7 @@ class CurlewPageStage final : public WholePageStage {
         Invert(work);
         page.SetImage(std::move(work.image));
         if (!isPatch && newJob) {
+            brisca::Log("ExecBatchSep");
             page.Set(tag::JobSeparatorDetected, 1);
             page.Set(tag::DetectJobSeparator, std::exchange(newJob, PatchSheets::NoJob));
         }

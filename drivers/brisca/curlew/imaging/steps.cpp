@@ -69,11 +69,10 @@ bool IsBlank(const PageInWork& page) {
     image.byteCount = image.rowBytes * (image.lines - 1) + (image.width * page.image.bits + 7) / 8;
     const bool answer = isBlank ? isBlank(&image, work.mostPrint, work.printLevel, whole) != 0
                                 : isBlankInPercent(&image, work.mostPrint / 10, work.printLevel) != 0;
-    Log(FillIn("%s = %d; x_pos = %d, y_pos = %d, width = %d, height = %d",
-               {page.isFront ? "IsFrontBlank" : "IsBackBlank", answer, left, top, image.width, image.lines}));
-    Log(FillIn(
-        "                   sync = %d, bpp = %d, spp = %d, slice = %d, %d",
-        {image.rowBytes, image.bitsPerSample, image.samplesPerPixel, work.mostPrint, work.printLevel}));
+    Log("%s = %d; x_pos = %d, y_pos = %d, width = %d, height = %d",
+        {page.isFront ? "IsFrontBlank" : "IsBackBlank", answer, left, top, image.width, image.lines});
+    Log("                   sync = %d, bpp = %d, spp = %d, slice = %d, %d",
+        {image.rowBytes, image.bitsPerSample, image.samplesPerPixel, work.mostPrint, work.printLevel});
     return answer;
 }
 
@@ -85,14 +84,25 @@ static void SaveUnread(const PageInWork& page) {
         TempFolder() + "\\" +
         FillIn("%04d%02d%02d%02d%02d%02d%03d.tmp", {time.wYear, time.wMonth, time.wDay, time.wHour,
                                                     time.wMinute, time.wSecond, time.wMilliseconds});
-    if (SaveBitmap(path, page.image, page.work.dotsPerInch)) Log(FillIn("Save image file to \"%s\"", {path}));
+    if (SaveBitmap(path, page.image, page.work.dotsPerInch)) Log("Save image file to \"%s\"", {path});
+}
+
+// As support knows patch codes from the log.
+static int KnownAs(char patchCode) {
+    constexpr std::pair<char, int> numbers[] = {{'1', 24}, {'2', 9},  {'3', 10},
+                                                {'4', 25}, {'T', 11}, {'6', 26}};
+    const auto* found = std::ranges::find(numbers, patchCode, &std::pair<char, int>::first);
+    return found == std::end(numbers) ? 0 : found->second;
 }
 
 bool PartsJobs(const PageInWork& page) {
     const PageWork& work = page.work;
-    if (work.patchCodes.empty() || work.simulatesPatch) return false;
+    if (work.patchCodes.empty()) return false;
+    if (work.simulatesPatch) return Log("IsPatchCode return %d", {KnownAs('3')}), false;
+    Log("IsPatchCode; resolution = %d, slice = %d, iPatchOrientation = %d",
+        {work.dotsPerInch, work.patchLevel, static_cast<int>(work.patchDirection) + 1});
     const char code = FindPatchCode(page.image, work.dotsPerInch, work.patchDirection, work.patchLevel);
-    Log(FillIn("IsPatchCode return %s", {code ? std::string(1, code) : "0"}));
+    Log("IsPatchCode return %d", {KnownAs(code)});
     if (!code && work.savesUnread) SaveUnread(page);
     return code && work.patchCodes.find(code) != std::string::npos;
 }
