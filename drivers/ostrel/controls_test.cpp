@@ -1,7 +1,9 @@
 // Every control of the dialogs changes a setting, in one state of the others at least.
 #include <gmock/gmock.h>
 
+#include <array>
 #include <map>
+#include <random>
 #include <set>
 
 #include "kit/driver/testing/driver_host.h"
@@ -14,9 +16,9 @@
 namespace {
 
 // What lets others be changed: the kind of image, cropping, and what has settings of its own.
-constexpr int front = 1708, back = 1707, detectsPageSize = 1403, overscanX = 5786, overscanY = 5134,
-              adapts = 1760, dropout = 1410, thickness = 5318, lengthCheck = 5319, colourPages = 5792,
-              imprints = 4204, patches = 4192, foldedCorners = 5787, edgeFill = 5808;
+constexpr int front = 1708, back = 1707, detectsPageSize = 1403, croppingType = 5717, overscanX = 5786,
+              overscanY = 5134, adapts = 1760, dropout = 1410, thickness = 5318, lengthCheck = 5319,
+              colourPages = 5792, imprints = 4204, patches = 4192, foldedCorners = 5787, edgeFill = 5808;
 using State = std::vector<std::pair<int, LONG>>;
 const State colour = {{tag::ScanType, 4}, {tag::SamplesPerPixel, 3}, {tag::BitsPerSample, 8}};
 const State bitonal = {{tag::ScanType, 4}, {tag::SamplesPerPixel, 1}, {tag::BitsPerSample, 1}};
@@ -39,7 +41,7 @@ class Controls : public testing::TestWithParam<std::tuple<const char*, const cha
         const auto [driver, model] = GetParam();
         WritePrivateProfileString(driver, "Model", model, "setscan.ini");
         WritePrivateProfileString(driver, "Connection", "None", "setscan.ini");
-        for (const char* feature : {"Imprinter", "FoldedCorner", "ACD", "UDDSSensor"})
+        for (const char* feature : {"Imprinter", "FoldedCorner", "ACD", "UDDSSensor", "ContinuousCrop"})
             WritePrivateProfileString("Simulate", feature, "1", "setscan.ini");
         // The s755 has either a back side or a glass.
         for (const auto& [feature, with, without] :
@@ -62,11 +64,11 @@ class Controls : public testing::TestWithParam<std::tuple<const char*, const cha
             reinterpret_cast<LPARAM>(dialog.c_str()));
     }
 
+    static constexpr char savedSettings[] = "C:\\settings.ini";
     std::string Settings() {
-        constexpr char file[] = "C:\\settings.ini";
-        DeleteFile(file);
-        host->driver.Send(message::WriteSettings, 0, file);
-        return ReadWholeFile(file).value_or("");
+        DeleteFile(savedSettings);
+        host->driver.Send(message::WriteSettings, 0, savedSettings);
+        return ReadWholeFile(savedSettings).value_or("");
     }
     void Prepare(const State& image, const State& addition) {
         host->driver.Send(message::ResetTags);
@@ -151,9 +153,70 @@ TEST_P(Controls, ChangeSettings) {
     for (const auto& [dialog, controls] : idle) EXPECT_THAT(controls, testing::IsEmpty()) << dialog;
 }
 
-INSTANTIATE_TEST_SUITE_P(Drivers, Controls,
-                         testing::Values(std::tuple{"dunlin", "Ostrel s195"},
-                                         std::tuple{"fulmar", "Ostrel s10"},
-                                         std::tuple{"godwit", "Ostrel s755"}));
+// Whatever an application has chosen, a settings file gives it back to a driver that begins anew.
+class SavedSettings : public Controls {
+  protected:
+    // All that applications can read, of each picture.
+    std::map<std::string, std::string> Readable() {
+        LONG count = 0;
+        host->driver.Send(message::GetCount, 0, &count);
+        std::map<std::string, std::string> values;
+        for (const int window : {1, 2, -1, -2}) {
+            host->Set(tag::Window, window);
+            for (LONG i = 0; i < count; ++i) {
+                LONG id = 0;
+                host->driver.Send(message::GetLong, TagParameter(0, i), &id);
+                char text[256] = "";
+                host->driver.Send(message::GetText, TagParameter(id, sizeof text), text);
+                if (id != tag::Window) values[std::to_string(id) + "(" + std::to_string(window) + ")"] = text;
+            }
+        }
+        host->Set(tag::Window, 0);
+        return values;
+    }
+};
+
+TEST_P(SavedSettings, ComeBackAsTheyWere) {
+    // What applications say anew each time.
+    constexpr int scansAhead = 1293, pagesAhead = 1404, oldAffects = 5374, imprinterSide = 1143;
+    const std::set<LONG> notKept = {tag::Window, scansAhead, pagesAhead, oldAffects, imprinterSide};
+    std::mt19937 random(4);
+    const auto pick = [&](int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); };
+    for (int round = 0; round < 15; ++round) {
+        Start(round % 2);
+        LONG count = 0;
+        host->driver.Send(message::GetCount, 0, &count);
+        if (round == 0) {  // the type of cropping waits behind the edges
+            host->Set(croppingType, 2);
+            host->Set(detectsPageSize, 1);
+        }
+        std::string told;
+        for (int change = 0; change < 25; ++change) {
+            LONG id = 0, value = 0;
+            WORD type = 0, choices = 0;
+            host->driver.Send(message::GetLong, TagParameter(0, pick(count)), &id);
+            host->driver.Send(message::GetType, id, &type);
+            if (type != TypeLong || notKept.contains(id)) continue;
+            const int window = std::array{0, 0, 1, 2, -1, -2}[pick(6)];
+            host->Set(tag::Window, window);
+            host->driver.Send(message::GetChoiceCount, id, &choices);
+            if (choices == 0) continue;
+            host->driver.Send(message::GetChoiceLong, TagParameter(id, pick(choices)), &value);
+            host->Set(id, value);
+            told += std::to_string(window) + ":" + std::to_string(id) + "=" + std::to_string(value) + " ";
+        }
+        SCOPED_TRACE(told);
+        const auto before = Readable();
+        Settings();
+        Start(round % 2);
+        host->driver.Send(message::ReadSettings, 0, savedSettings);
+        EXPECT_EQ(Readable(), before);
+    }
+}
+
+const auto scanners = testing::Values(std::tuple{"dunlin", "Ostrel s195"}, std::tuple{"fulmar", "Ostrel s10"},
+                                      std::tuple{"godwit", "Ostrel s755"});
+INSTANTIATE_TEST_SUITE_P(Drivers, Controls, scanners);
+INSTANTIATE_TEST_SUITE_P(Drivers, SavedSettings, scanners);
 
 }  // namespace

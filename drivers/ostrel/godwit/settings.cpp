@@ -26,8 +26,10 @@ SDKChoiceBaseC Croppings(SDKTagBaseC& tag) {
     return ways;
 }
 
+// Edges that are looked for come first, whatever the type says that waits meanwhile.
 TagLong FetchAnyCropping(SDKTagBaseC& tag, int element) {
-    return Is<"CroppingType", endless>(tag) ? longPaper : FetchCropping(tag, element);
+    const bool isEndless = !IsOn<"DetectPageSize">(tag) && Is<"CroppingType", endless>(tag);
+    return isEndless ? longPaper : FetchCropping(tag, element);
 }
 
 void CropEndlessly(SDKTagBaseC& tag, bool isEndless) {
@@ -37,7 +39,9 @@ void CropEndlessly(SDKTagBaseC& tag, bool isEndless) {
 }
 
 void StoreAnyCropping(SDKTagBaseC& tag, int element, TagLong value) {
-    const bool wasEndless = Is<"CroppingType", endless>(tag), isEndless = value == longPaper;
+    const TagLong before = FetchAnyCropping(tag, element);
+    if (value == before) return tag.SetCellLong(element, value);  // what waits behind it waits on
+    const bool wasEndless = before == longPaper, isEndless = value == longPaper;
     if (isEndless)
         CropEndlessly(tag, true);
     else
