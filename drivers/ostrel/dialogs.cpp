@@ -114,6 +114,7 @@ LRESULT SetupStart(SDKDriverBaseC* driver, LPARAM) {
 LRESULT SetupExit(SDKDriverBaseC* driver, LPARAM) {
     for (const Side& side : sides) ApplySide(Ostrel(driver), side);
     Set(*driver, "Window", Ostrel(driver).windowOutsideDialogs);
+    Ostrel(driver).TellScanner();
     return 0;
 }
 

@@ -6,31 +6,32 @@
 #include "drivers/ostrel/waiting.h"
 #include "kit/module/catch_error.h"
 #include "platform/system/ini.h"
+#include "platform/system/locale.h"
 #include "platform/system/sound.h"
 #include "platform/window/dialog.h"
 #include "runtime/lw1.h"
 
 int ReadSimulated(const char* key, int fallback) {
-    constexpr char section[] = "Simulate";
-    const auto plain = static_cast<int>(GetPrivateProfileInt(section, key, fallback, settingsFile));
-    const std::string ownKey = SDKGetModuleBaseName() + "." + key;
-    return static_cast<int>(GetPrivateProfileInt(section, ownKey.c_str(), plain, settingsFile));
+    constexpr int notSet = 2989;  // also in the file
+    for (const std::string& name : {SDKGetModuleBaseName() + "." + key, std::string(key)}) {
+        const auto value =
+            static_cast<int>(GetPrivateProfileInt("Simulate", name.c_str(), notSet, settingsFile));
+        if (value != notSet) return value;
+    }
+    return fallback;
 }
 
 OstrelDriverC::OstrelDriverC(const OstrelTables& tables) : tables_(tables), device_(tables.device) {
     AddTags(tables.settings);
 }
 
-LANGID OstrelDriverC::GetLanguage() const {
-    return static_cast<LANGID>(ReadSimulated("Language", LW1_GetLanguageId()));
-}
-
 bool OstrelDriverC::UsesLetter() const {
-    const int language = ReadSimulated("Locale", GetLanguage());
+    const int language = ReadSimulated("Locale", GetUserDefaultLangID());
     return std::ranges::find(tables_.letterLanguages, language) != tables_.letterLanguages.end();
 }
 
 void OstrelDriverC::OnOpen() {
+    LW1_SetLanguageId(static_cast<LANGID>(ReadSimulated("Language", LW1_GetLanguageId())));
     KeepFirstPageSize(UsesLetter() ? "Letter - 8.5 x 11 in" : "A4 - 210 x 297 mm");
     SDKDriverBaseC::OnOpen();
 }
@@ -52,11 +53,17 @@ ResultWord OstrelDriverC::MessageProc(UINT message, WPARAM param1, LPARAM param2
     switch (LOWORD(message)) {
         case message::ResetTags:
             if (LOWORD(param1) == 0) cameraWindows = usualCameraWindows;
+            TellScanner();
             break;
         case message::ReadSettings:
-        case message::LoadSettings: SendEnergySaver(); break;
+        case message::LoadSettings: TellScanner(); break;
     }
     return result;
+}
+
+void OstrelDriverC::ResetWindow() {
+    SDKDriverBaseC::ResetWindow();
+    if (std::exchange(hasNews_, false)) TellScanner();
 }
 
 // A flatbed and a feeder take paper of different sizes.
@@ -84,10 +91,23 @@ bool OstrelDriverC::CanRotate() {
     return SDKDriverBaseC::CanRotate() || ostrel::rules::FindsEdges(GetTag(tag::PageSize));
 }
 
+// Whoever changes a setting isn't told when the scanner can't listen: it hears of it again with the next change or scan.
+void OstrelDriverC::SendNow(void (OstrelDriverC::*what)(int), int value) {
+    if (!State().started || device_.IsNoDevice()) return;
+    if (IsScanning())
+        hasNews_ = true;
+    else
+        CatchError([&] { (this->*what)(value); });
+}
+
 void OstrelDriverC::SendEnergySaver() {
-    if (!State().started || IsScanning() || device_.IsNoDevice()) return;
-    const int minutes = GetTagLong("EnergySaverEnable") ? static_cast<int>(GetTagLong("EnergySaver")) : 0;
-    CatchError([&] { TellEnergySaver(minutes); });
+    SendNow(&OstrelDriverC::TellEnergySaver,
+            GetTagLong("EnergySaverEnable") ? static_cast<int>(GetTagLong("EnergySaver")) : 0);
+}
+
+void OstrelDriverC::SendHopper() {
+    SendNow(&OstrelDriverC::TellHopper,
+            GetTagLong(tag::ManualFeed) ? 0 : static_cast<int>(GetTagLong(tag::MaxPages)));
 }
 
 void OstrelDriverC::AwaitLamps(int milliseconds, const std::vector<ColdLamp>& reasons,

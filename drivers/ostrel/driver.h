@@ -128,13 +128,19 @@ class OstrelDriverC : public SDKDriverBaseC {
     void OnOpen() override;
     void OnConnected() override;
     ResultWord MessageProc(UINT message, WPARAM param1, LPARAM param2) override;
+    void ResetWindow() override;
     Extent<SDKRatC> GetAreaMaximum(Axis axis) override;
     bool CanRotate() override;
 
-    LANGID GetLanguage() const;       // in which the scanner and its sheets speak to this user
     bool UsesLetter() const;          // this user
     PageDimensions GetLargestPage();  // that the chosen source takes
-    void SendEnergySaver();           // while a scanner is there and idle; it may well be asleep
+    // What the scanner hears without a scan; while one runs, behind it.
+    void SendEnergySaver();
+    void SendHopper();
+    void TellScanner() {
+        SendEnergySaver();
+        SendHopper();
+    }
 
     ImprintFixes imprintFixes;
     // The application's choice, while a dialog shows one picture after the other.
@@ -157,8 +163,10 @@ class OstrelDriverC : public SDKDriverBaseC {
     OstrelDeviceC device_;
 
   private:
+    void SendNow(void (OstrelDriverC::*what)(int), int value);
     bool HasFlatbedSizes();
 
     OstrelFeatures features_;
     ColourTables colourTables_;
+    bool hasNews_ = false;  // for the scanner, since the scan began
 };

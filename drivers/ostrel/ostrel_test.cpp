@@ -85,6 +85,16 @@ TEST_F(Ostrel, TheScannerLearnsWhenToSleep) {
     EXPECT_EQ(scanner->EnergySaver(), 20);
     host->Set(enabled, 0);
     EXPECT_EQ(scanner->EnergySaver(), 0);
+    host->driver.Send(message::ResetTags);
+    EXPECT_EQ(scanner->EnergySaver(), 15);
+
+    scanner->PutPaper("cheque*3");
+    host->Set(tag::ScanAhead, 1);
+    DeliveredPage page;
+    ASSERT_TRUE(host->Scan(page)) << host->ErrorText(host->end);
+    host->Set(minutes, 37);  // the scanner is still busy
+    while (host->ScanNext(page)) continue;
+    EXPECT_EQ(scanner->EnergySaver(), 37);
 }
 
 TEST_F(Ostrel, ColourTablesOfTheUserComeBesideThoseOfTheDriver) {

@@ -446,6 +446,21 @@ TEST_F(Dunlin, ASleepingScannerHearsAtOnceWhenToSleep) {
     EXPECT_EQ(scanner->Configuration()[energySaver], 40);
 }
 
+// At once, when there is a scanner that listens. What the application has chosen it keeps in any case.
+TEST_F(Dunlin, TheHopperGoesToItsSize) {
+    constexpr std::size_t elevatorMode = 429;
+    enum { For500Sheets = 1, For100Sheets = 3 };
+    Start("s195");
+    host->Set(tag::MaxPages, 100);
+    EXPECT_EQ(scanner->Configuration()[elevatorMode], For100Sheets);
+    host->driver.Send(message::ResetTags);
+    EXPECT_EQ(scanner->Configuration()[elevatorMode], For500Sheets);
+    scanner->Unplug();
+    EXPECT_EQ(host->driver.Send(message::SetLong, tag::MaxPages, LPARAM{250}), 0);
+    EXPECT_EQ(host->Get(tag::MaxPages), 250);
+    scanner->PlugIn();
+}
+
 TEST_F(Dunlin, WaitsForPaperUntilItsTimeIsOver) {
     MakeHaste();
     Start("s195", "letter");

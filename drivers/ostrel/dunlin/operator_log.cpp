@@ -10,6 +10,7 @@
 #include "platform/window/clipboard.h"
 #include "platform/window/dialog.h"
 #include "platform/window/window.h"
+#include "runtime/lw1.h"
 
 using namespace dunlin;
 
@@ -50,7 +51,7 @@ std::string TextOfList(HWND dialog) {
 std::string DunlinDriverC::ReadOperatorLog() {
     constexpr std::size_t longest = 2'000'000;
     WaitUntilReady();
-    const std::string item{'L', LanguageDigit(GetLanguage())};
+    const std::string item{'L', LanguageDigit(LW1_GetLanguageId())};
     return FromBigEndian(items_.ReadWhole(item, longest));
 }
 

@@ -46,15 +46,8 @@ void StoreHopperSize(SDKTagBaseC& tag, int element, TagLong sheets) {
 bool TakesStack(SDKTagBaseC& tag) {
     return InDialog(tag) || !IsOn<"ManualFeed">(tag);
 }
-void TellHopper(SDKTagBaseC& tag, TagLong sheets) {
-    SettingOwner& driver = tag.GetDriver();
-    if (driver.State().started && !driver.IsScanning()) Driver(tag).TellHopper(static_cast<int>(sheets));
-}
-void TellHopperSize(SDKTagBaseC& tag) {
-    TellHopper(tag, tag.GetLong());
-}
-void TellHopperUse(SDKTagBaseC& tag) {
-    TellHopper(tag, tag.GetLong() ? 0 : tag.Other("MaxPages").GetLong());
+void TellHopper(SDKTagBaseC& tag) {
+    Driver(tag).SendHopper();
 }
 
 // ---- Double feeds: three sensors look through the paper, and one stays on
@@ -131,10 +124,10 @@ std::span<const Setting> DunlinFeedingSettings() {
         {.name = "ScanType", .text = StandardText},
         {.name = "UIScanType", .choice = Sides, .enabled = HasBackSide, .fetch = FetchSides, .store = StoreSides,
          .texts = {{1, "Simplex - Back"}, {2, "Duplex"}, {anyOther, "Simplex"}}},
-        {.name = "ManualFeed", .choice = List({0, 1}), .declared = Always, .afterChange = TellHopperUse,
+        {.name = "ManualFeed", .choice = List({0, 1}), .declared = Always, .afterChange = TellHopper,
          .texts = {{0, "500 Sheets"}, {1, "Normal"}, {anyOther, "Invalid value"}}},
         {.name = "MaxPages", .choice = HopperSizes, .enabled = TakesStack, .saved = true, .fetch = FetchHopperSize,
-         .store = StoreHopperSize, .afterChange = TellHopperSize,
+         .store = StoreHopperSize, .afterChange = TellHopper,
          .texts = {{0, "Normal"}, {100, "100 Sheets"}, {250, "250 Sheets"}, {500, "500 Sheets"},
                    {anyOther, "Invalid value"}}},
 

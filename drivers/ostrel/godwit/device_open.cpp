@@ -53,7 +53,7 @@ void Simulate(InquiryData& scanner) {
     };
     scanner.PlatenType = scanner.DP1 = 0;
     if (form == OneSided) read("FlatBed", scanner.PlatenType, 0);
-    read("Imprinter", scanner.DP1, 1);
+    if (form < Small) read("Imprinter", scanner.DP1, 1);
     read("RAM", scanner.MemoryType, 3);
     read("RearSimplex", scanner.RS, 0);
     read("SpecialDocumentMode", scanner.SDM, 0);
@@ -112,6 +112,13 @@ void GodwitDriverC::TakeOverAbilities() {
                {MaximumLength, longest_.c_str()}};
     const CapabilityTable usual = GodwitModels();
     models_.insert(models_.end(), usual.begin() + 1, usual.end());
+}
+
+// Units are kept beside the page size: both stay when the user's language changes.
+void GodwitDriverC::OnOpen() {
+    if (ReadDriverSetting("DefaultPageSize").empty())
+        WriteDriverSetting("DefaultUnits", UsesLetter() ? "0" : "1");
+    OstrelFeederC::OnOpen();
 }
 
 OstrelFeatures GodwitDriverC::Identify() {

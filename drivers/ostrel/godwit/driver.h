@@ -30,6 +30,7 @@ class GodwitDriverC final : public OstrelFeederC {
 
     // device_open.cpp
     CapabilityTable GetCapabilityTable() const override;
+    void OnOpen() override;
     OstrelFeatures Identify() override;
     void OnStart() override;
     std::vector<ScannerFact> Describe() override;
