@@ -59,11 +59,7 @@ OstrelFeatures FulmarDriverC::Identify() {
     if (device_.IsNoDevice()) {
         scanner_.Revision = "0000";
     } else {
-        try {
-            device_.SendCmd(scsi::TestUnitReadyCDB());
-        } catch (int code) {
-            if (code != error::NoConfiguration) throw;  // it has been switched on
-        }
+        AskWhetherReady();
         device_.SendCmdReadBlock(scsi::InquiryCDB(static_cast<int>(scanner_.GetLength())), scanner_);
         engine::MemoryData memory;
         ReadMemory(memory);

@@ -2,8 +2,6 @@
 // everything else is done on the host (drivers/ostrel/imaging/host_images.h).
 #pragma once
 
-#include <deque>
-
 #include "drivers/ostrel/driver.h"
 #include "drivers/ostrel/imaging/host_images.h"
 #include "kit/device/engine_blocks.h"
@@ -37,7 +35,6 @@ class FulmarDriverC final : public OstrelDriverC {
     // Each side: scan.cpp
     void DevStartWindow() override;
     void SendWindowTags() override;
-    void DevReadFirst(SDKMsgPtr& data) override;
     void DevReadNext(SDKMsgPtr& data) override;
     void DevEndWindow() override;
     void DevEndBatch() override;
@@ -50,6 +47,7 @@ class FulmarDriverC final : public OstrelDriverC {
     void StampFirstScan();
 
     // scan_start.cpp
+    void AskWhetherReady();
     void WakeUp();
     void SetWindow();
     int LongestSheet();
@@ -60,7 +58,8 @@ class FulmarDriverC final : public OstrelDriverC {
     // scan.cpp
     Side CurrentSide() { return Scan().IsFrontSide() ? Front : Back; }
     bool TakesLargePieces() { return device_.IsHighSpeed(); }
-    SDKMsgPtr ReadBlock(Side side);
+    void ReadSheet();
+    std::size_t ReadBlock(SDKMsgDataC& picture, std::size_t begin);
     void CheckDoubleFeed();
 
     CHostIP library_;
@@ -78,11 +77,6 @@ class FulmarDriverC final : public OstrelDriverC {
     int sheetsOfBatch_ = 0;
 
     // The sheet at hand
-    struct Reception {
-        SDKMsgDataC::Buffer buffer;
-        std::size_t received = 0, left = 0;
-    };
-    std::array<Reception, 2> sides_;
-    std::deque<SDKMsgPtr> held_;  // of the back, while the front is being delivered
+    std::array<std::unique_ptr<SDKMsgDataC>, 2> pictures_;  // raw, by side
     bool isDoubleFeed_ = false;
 };

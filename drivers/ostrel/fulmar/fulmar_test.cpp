@@ -426,6 +426,15 @@ TEST_F(Fulmar, TroublesEndWithTheirTextAndTheNextBatchWorks) {
     }
 }
 
+TEST_F(Fulmar, AScannerThatWasSwitchedOffAndOnTellsOfItsPaper) {
+    Start();
+    scanner->PowerCycle();
+    PutPaper("cheque");
+    DeliveredPage page;
+    EXPECT_TRUE(host->ScanNext(page)) << host->ErrorText(host->end);
+    host->driver.Send(message::Flush);
+}
+
 TEST_F(Fulmar, WaitsAreBrokenOffAtOnce) {
     const auto hadEnough = [](LPARAM) -> LRESULT { return error::Cancelled; };
     const std::pair<const char*, std::function<void()>> waits[] = {
@@ -456,9 +465,10 @@ TEST_F(Fulmar, WaitsAreBrokenOffAtOnce) {
 TEST_F(Fulmar, FindsDoubleFeedsByTheirLength) {
     enum Actions { GoesOn, Stops };
     for (const char* model : {"s95", "s95 in turn"}) {
-        for (const auto& [action, type, pages, doubled] : {std::tuple(GoesOn, scan_type::Feeder, 3u, 1u),
-                                                           {GoesOn, scan_type::Duplex, 6u, 3u},
-                                                           {Stops, scan_type::Feeder, 1u, 1u}}) {
+        for (const auto& [action, type, sheets] : {std::tuple(GoesOn, scan_type::Feeder, 3u),
+                                                   {GoesOn, scan_type::Duplex, 3u},
+                                                   {Stops, scan_type::Feeder, 1u},
+                                                   {Stops, scan_type::Duplex, 1u}}) {
             SCOPED_TRACE(std::string(model) + ", action " + std::to_string(action));
             Start(model);
             Choose(type, ImageKind::Grey);
@@ -467,10 +477,12 @@ TEST_F(Fulmar, FindsDoubleFeedsByTheirLength) {
             PutPaper("letter*3");
             scanner->FailPage(2, sim::Trouble::DoubleFeed);
             const auto delivered = host->ScanAll();
-            EXPECT_EQ(delivered.size(), pages);
+            const std::size_t sides = type == scan_type::Duplex ? 2 : 1;
+            EXPECT_EQ(delivered.size(), sheets * sides);
             EXPECT_EQ(host->end, action == Stops ? -4765 : error::NoPage) << host->ErrorText(host->end);
             for (std::size_t i = 0; i < delivered.size(); ++i)
-                EXPECT_EQ(delivered[i].tags.at(DoubleFeed), i == doubled) << i;
+                EXPECT_EQ(delivered[i].tags.at(DoubleFeed), i / sides == 1) << i;
+            EXPECT_EQ(host->Get(DoubleFeed), action == Stops);
         }
     }
 }

@@ -29,18 +29,24 @@ void FulmarDriverC::DevStartBatch() {
 }
 
 // The first answer may be that it has been switched on.
+void FulmarDriverC::AskWhetherReady() {
+    const auto ask = [&] { device_.SendCmd(scsi::TestUnitReadyCDB()); };
+    const int code = CatchError(ask);
+    if (code && code != error::NoConfiguration) throw code;
+    if (code) ask();
+}
+
 void FulmarDriverC::WakeUp() {
     const TimeoutScope patient(device_, 6000);  // rather than often: users are asked about each time-out
     for (int attempt = 1;; ++attempt) {
         try {
-            device_.SendCmd(scsi::TestUnitReadyCDB());
+            AskWhetherReady();
             break;
         } catch (int code) {
             constexpr int attempts = 6;
             constexpr int final[] = {error::PaperJam, error::NoConfiguration, error::TimedOut,
                                      error::CheckCondition};
-            const bool wasOff = attempt == 1 && code == error::NoConfiguration;
-            if (attempt == attempts || (!wasOff && std::ranges::find(final, code) != std::end(final))) throw;
+            if (attempt == attempts || std::ranges::find(final, code) != std::end(final)) throw;
         }
     }
     std::array<std::uint8_t, 256> tones;  // the host applies curves
@@ -61,7 +67,7 @@ bool FulmarDriverC::DevPaperReady() {
     if (device_.IsNoDevice()) return true;
     if (GetTagLong(tag::ScanType) == scan_type::Flatbed) return false;
     const TimeoutScope patient(device_, 20'000);
-    device_.SendCmd(scsi::TestUnitReadyCDB());
+    AskWhetherReady();
     for (TagLong seconds = GetTagLong("TransportTimeout");; --seconds) {
         std::uint8_t paper[1] = {};
         device_.SendCmdRead(engine::MediaCheckCDB(), paper);
