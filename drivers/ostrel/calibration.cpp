@@ -45,6 +45,7 @@ void OstrelFeederC::Calibrate(std::string_view order, const Progress& goesOn) {
 // Images may come meanwhile; nobody wants them.
 bool OstrelFeederC::AwaitCompletion(int seconds, const Progress& goesOn) {
     constexpr int pause = 100;
+    if (device_.IsNoDevice()) return true;
     std::vector<std::uint8_t> header(habits_.headerLength);
     const ostrel::ReadCDB next(ostrel::imageHeaders, static_cast<int>(header.size()));
     for (const Deadline deadline(static_cast<DWORD>(seconds) * 1000); !deadline.Passed();
@@ -84,13 +85,13 @@ LRESULT CalibrateDevice(SDKDriverBaseC* driver, LPARAM window) {
     constexpr int status = 1168, start = 1178;
     const char* order = Feeder(driver).GetCalibration();
     if (!order) return error::General;
+    const FeederHabits& habits = Feeder(driver).GetHabits();
     const HWND dialog = GetParent(static_cast<HWND>(window));
     int told = -1;
     DWORD since = 0;
     const auto goesOn = [&](int text, int seconds) {
         if (std::exchange(told, text) != text) {
-            const std::string words =
-                text ? LocalisedText(text) : Localised("Please wait for calibration...");
+            const std::string words = text ? LocalisedText(text) : Localised(habits.calibrating);
             SetDlgItemText(dialog, status, words.c_str());
             SendDlgItemMessage(dialog, bar, PBM_SETRANGE32, 0, (seconds + 1) * 1000);
             ShowWindow(GetDlgItem(dialog, bar), text ? SW_SHOW : SW_HIDE);
@@ -106,9 +107,12 @@ LRESULT CalibrateDevice(SDKDriverBaseC* driver, LPARAM window) {
     driver->GetTagByName("CalMode").SetLong(0, 0);
     driver->UpdateControls(true);
     ShowWindow(GetDlgItem(dialog, bar), SW_HIDE);
-    const FeederHabits& habits = Feeder(driver).GetHabits();
     SetDlgItemText(dialog, status,
                    LocalisedText(failure ? habits.calibrationFailed : habits.calibrationComplete).c_str());
+    if (!failure) {
+        SetDlgItemText(dialog, IDOK, Localised("&Done").c_str());
+        SetFocus(GetDlgItem(dialog, IDOK));
+    }
     return 0;
 }
 

@@ -189,9 +189,14 @@ LRESULT ImprinterStart(SDKDriverBaseC* driver, LPARAM) {
 }
 
 LRESULT ImprinterExit(SDKDriverBaseC* driver, LPARAM dialog) {
-    if (driver->GetTagLong("ImprinterEnable") &&
-        !Attempt(*driver, [&] { SheetImprint(Ostrel(driver)).Compile(); }))
+    const bool prints = driver->GetTagLong("ImprinterEnable") != 0;
+    if (const int problem = prints ? CatchError([&] { SheetImprint(Ostrel(driver)).Compile(); }) : 0) {
+        const std::string text = LocalisedText(-problem);
+        MessageBox(static_cast<HWND>(dialog),
+                   text.empty() ? Localised("Bad Parameter in imprinter string.").c_str() : text.c_str(),
+                   Localised("Imprinter Error").c_str(), MB_OK | MB_ICONEXCLAMATION);
         return error::Cancelled;
+    }
     driver->State().openDialogs &= ~unsigned{ImprinterDialog};
     return InnerExit(driver, dialog);
 }

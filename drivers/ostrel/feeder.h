@@ -23,6 +23,7 @@ struct FeederHabits {
     std::size_t headerLength;         // of the headers before pictures
     std::size_t ordersAnnounce = 0;   // as ScannerItems have it
     std::vector<ColdLamp> warmUps{};  // why the scanner isn't ready yet
+    const char* calibrating;          // says so meanwhile
     // Numbers of texts
     int calibrationFailed, calibrationComplete, printQuestion;
 };

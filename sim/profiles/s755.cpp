@@ -124,8 +124,23 @@ void S755Scanner::KeepOwnItem(const std::string& item, const Fields& data) {
 // ---- What the driver sets
 
 void S755Scanner::GetWindow(Command& command) {
-    InRange("the window", command.Byte(5), front, glass);
-    command.Give(Reply(windowLength).Word(0, windowLength - 2).Word(6, windowLength - 8),
+    const int number = command.Byte(5);
+    InRange("the window", number, front, glass);
+    const Area& area = areas_.at(number);
+    const Window& window = area.picture;
+    command.Give(Reply(windowLength)
+                     .Word(0, windowLength - 2)
+                     .Word(6, windowLength - 8)
+                     .Byte(8, number)
+                     .Word(10, window.xResolution)
+                     .Word(12, window.yResolution)
+                     .Dword(14, static_cast<std::uint32_t>(window.left))
+                     .Dword(18, static_cast<std::uint32_t>(window.top))
+                     .Dword(22, static_cast<std::uint32_t>(window.width))
+                     .Dword(26, static_cast<std::uint32_t>(window.length))
+                     .Byte(33, 5)
+                     .Byte(34, area.bits)
+                     .Word(48, area.overscan),
                  static_cast<std::size_t>(command.ThreeBytes(6)));
 }
 

@@ -35,6 +35,7 @@ DunlinDriverC::DunlinDriverC()
     : OstrelFeederC(Tables(), {.headerLength = ImageHeader().GetLength(),
                                .ordersAnnounce = ItemCDB(ItemCDB::Send, "GX", 0).GetLength(),
                                .warmUps = warmUps,
+                               .calibrating = "Please wait for calibration...",
                                .calibrationFailed = 511,
                                .calibrationComplete = 512,
                                .printQuestion = 521}) {}

@@ -29,7 +29,8 @@ void DunlinDriverC::PrintTestPage() {
         items_.Send("SC", page);
         device_.SendCmd(ScanCDB());
         items_.StartTransport();
-        if (!device_.IsNoDevice()) AwaitCompletion(longest);
+        AwaitCompletion(longest);
+        items_.Order("GX");  // the transport would run on
     } catch (int code) {
         ClearScanner();
         throw code == error::CommandFailed ? error::NoPage : code;

@@ -1,7 +1,10 @@
 // The scanner adjusts its cameras to a white sheet, and its imprinter prints a test page.
 #include "drivers/ostrel/calibration.h"
 
+#include <algorithm>
+
 #include "drivers/ostrel/godwit/callbacks.h"
+#include "drivers/ostrel/waiting.h"
 #include "platform/window/dialog.h"
 
 using namespace godwit;
@@ -45,8 +48,9 @@ LRESULT CalibrateImageChain(SDKDriverBaseC* driver, LPARAM) {
     return 0;
 }
 
+// One sheet. Nobody wants its picture, but the scanner wants to get rid of it.
 void GodwitDriverC::PrintTestPage() {
-    constexpr int patience = 10'000, longest = 30;  // milliseconds, seconds
+    constexpr int patience = 10'000;  // milliseconds
     ClearScanner();
     ScannerConfig page;
     page.ScanMethod = 1;
@@ -58,9 +62,32 @@ void GodwitDriverC::PrintTestPage() {
     page.DP_DateDelimiter = 3;
     page.DP_CounterStart = 4;
     page.DP_Template = "#Z";
-    items_.Send("SC", page);
+    CatchError([&] { items_.Send("SC", page); });
+    RawWindow window;
+    const auto length = static_cast<int>(window.GetLength());
+    device_.SendCmdReadBlock(GetWindowCDB(window.GetLength()), window);
+    window.DataLength = 0;
+    device_.SendCmdWriteBlock(SetWindowCDB(length), window);
     AwaitLamps(patience, habits_.warmUps, [&] { device_.SendCmd(ScanCDB()); });
     BeginJob(true);
-    AwaitCompletion(longest);
+    DropPicture();
     EndJob();
+}
+
+void GodwitDriverC::DropPicture() {
+    constexpr int longest = 30'000, pause = 50;  // milliseconds
+    ImageHeader header;
+    const ReadCDB next(imageHeaders, static_cast<int>(header.GetLength()));
+    for (const Deadline deadline(longest); !deadline.Passed(); ServeWindows(pause)) {
+        const int code = CatchError([&] { device_.SendCmdReadBlock(next, header); });
+        if (code == error::NoPage) continue;
+        if (code == error::NoMoreImages) return;
+        if (code) throw code;
+        bytesLeft_ = header.ImageLength;
+        SDKMsgDataC piece(std::min(bytesLeft_, mostAtOnce));
+        while (bytesLeft_ > 0 &&
+               Receive(piece.Data().first(std::min(bytesLeft_, piece.Count())), piece.Owner()))
+            continue;
+        return;
+    }
 }

@@ -89,6 +89,7 @@ int LongestDocument(const InquiryData& scanner) {
 GodwitDriverC::GodwitDriverC()
     : OstrelFeederC(Tables(), {.headerLength = ImageHeader().GetLength(),
                                .warmUps = warmUps,
+                               .calibrating = "Calibrating...",
                                .calibrationFailed = 523,
                                .calibrationComplete = 524,
                                .printQuestion = 510}) {}

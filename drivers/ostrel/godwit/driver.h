@@ -22,7 +22,8 @@ inline constexpr int LampsNotReady = -4817;
 inline constexpr int LampsUnsteady = -4818;
 }  // namespace error
 
-inline constexpr UINT printedPage = 1252;  // the code page of its imprinter
+inline constexpr std::size_t mostAtOnce = 2'097'152;  // bytes of a picture
+inline constexpr UINT printedPage = 1252;             // the code page of its imprinter
 
 class GodwitDriverC final : public OstrelFeederC {
   public:
@@ -57,6 +58,8 @@ class GodwitDriverC final : public OstrelFeederC {
     void DevEndBatch() override;
 
   private:
+    void DropPicture();  // calibration.cpp
+
     // device_open.cpp
     void TakeOverAbilities();
 

@@ -10,8 +10,6 @@ using namespace godwit;
 
 namespace {
 
-constexpr std::size_t mostAtOnce = 2'097'152;
-
 bool IsBack(const ImageHeader& header) {
     return (header.ImageID & 7) == RawWindow::Back;
 }

@@ -321,6 +321,7 @@ class WithDialogs : public Scans, protected DialogUser {
             shown = Text(imprinter, preview);
         });
         EXPECT_TRUE(stayed);
+        EXPECT_EQ(user.messages().back().caption, "Imprinter Error");
         EXPECT_THAT(tooLong, testing::HasSubstr("exceeds maximum length of 40 characters"));
         EXPECT_THAT(this->host->ScanAll(), testing::SizeIs(5)) << this->host->ErrorText(this->host->end);
         std::string printed;
