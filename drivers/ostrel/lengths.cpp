@@ -20,7 +20,8 @@ std::string FormatLength(SettingOwner& driver, SDKRatC inches, SDKRatC dotsPerIn
 }
 
 SDKRatC ParseLength(SettingOwner& driver, std::string_view text, SDKRatC dotsPerInch) {
-    if (text.find_first_of("0123456789") == text.npos) throw error::NothingThere;
+    const std::size_t begin = text.find_first_not_of(" \t.,");
+    if (begin == text.npos || text[begin] < '0' || text[begin] > '9') throw error::NothingThere;
     SDKTagBaseC& units = driver.GetTag(tag::Units);
     int named = UnitPoints;  // which the setting doesn't have
     const SDKRatC inches = SDKRatC::Parse(text, static_cast<int>(units.GetLong()), dotsPerInch, &named);

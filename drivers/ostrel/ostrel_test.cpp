@@ -133,10 +133,14 @@ TEST_F(Ostrel, LengthsAreTypedAsPeopleWriteThem) {
         type(width, "10 cm");
         EXPECT_EQ(WindowText(box(left)), "3.81 cm");
         EXPECT_EQ(WindowText(box(width)), "10 cm");
-        type(width, "abc");
-        EXPECT_EQ(WindowText(box(width)), "10 cm");
+        for (const char* nonsense : {"abc", "-1", "x2", "in 4"}) {
+            type(width, nonsense);
+            EXPECT_EQ(WindowText(box(width)), "10 cm") << nonsense;
+        }
         type(width, "95 mm");
         EXPECT_EQ(WindowText(box(width)), "9.5 cm");
+        type(width, "5,5 Zoll");
+        EXPECT_EQ(WindowText(box(width)), "5.50 in");
         ClickControl(GetDlgItem(dialog, IDOK));
     });
     using ShowDialog = LRESULT(void* driver, LPARAM name);

@@ -55,7 +55,7 @@ SDKRatC ReadAmount(Reader& reader, std::int64_t whole) {
 }
 
 std::optional<int> ReadUnit(Reader& reader) {
-    if (reader.Take("\"") || reader.Take("in")) return UnitInches;
+    if (reader.Take("\"") || reader.Take("in") || reader.Take("Zoll")) return UnitInches;
     if (reader.Take("cm")) return UnitCentimetres;
     if (reader.Take("pt")) return UnitPoints;
     if (reader.Take("pi")) return UnitDots;
