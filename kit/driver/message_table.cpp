@@ -90,7 +90,7 @@ struct DriverMessages {
 
     // Those that take the pages want to know too, except of what concerns the driver alone.
     static ResultWord Set(const Call& call) {
-        if (SDKTagBaseC* tag = call.driver.FindTag(call.TagId())) {
+        if (SDKTagBaseC* tag = call.driver.FindTag(call.TagId()); tag && !tag->IsReport()) {
             StoreOnBothSides(call, *tag, [&] { StoreValue(call, *tag); });
             call.driver.OverruleScan(*tag);
         }

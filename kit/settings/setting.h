@@ -125,6 +125,7 @@ struct Setting {
     Condition readOnly = nullptr;    // for dialogs; left out: the other side's window is selected
     std::optional<bool> saved{};     // with the settings file; left out: if it has a number
     std::optional<bool> reported{};  // takes the value that a scan reports; left out: yes
+    bool isReport = false;           // applications can't set it
 
     FetchRule fetch{};   // reads this in place of the stored value
     FetchRule device{};  // what the scanner is given in place of what the application chose
@@ -183,6 +184,7 @@ class SDKTagBaseC {
     bool IsKept();                // ... or others are in its place
     bool SaysWhatIsKept() const;  // its row does: whether it is saved, or what else becomes of its value
     bool AcceptsReportedValue() const { return row_.reported.value_or(true); }
+    bool IsReport() const { return row_.isReport; }
     bool IsEnabled() { return Holds(row_.enabled, true); }
     bool IsVisible() { return Holds(row_.visible, true); }
     bool IsReadOnly();

@@ -331,9 +331,24 @@ TEST_F(Dunlin, ColourPagesComeInColourAndTheOthersInBlackAndWhite) {
     EXPECT_THAT(samples, ElementsAre(3, 1, 1, 1)) << host->ErrorText(host->end);
 }
 
+TEST_F(Dunlin, OnlyScansTellWhatWasFound) {
+    constexpr int patchCode = 1691, patchType = 1692;
+    Start("s195");
+    host->Set(setting::Patches, 2);
+    host->Set(patchCode, 1);
+    host->Set(patchType, 25);
+    host->Set(setting::DoubleFeed, 1);
+    EXPECT_EQ(host->Get(patchType), 0);
+    EXPECT_EQ(host->Get(setting::DoubleFeed), 0);
+}
+
 TEST_F(Dunlin, PrintsOnEachSheetAndCountsOn) {
+    constexpr int leadingZeros = 5697, noZeros = 2;
     Start("s195");
     ExpectImprintsCountOn();
+    host->Set(setting::ImprintText, "# %Y");  // the text before had zeros of its own
+    host->Set(leadingZeros, noZeros);
+    EXPECT_EQ(host->Get(leadingZeros), noZeros);
 
     host->Set(setting::ImprintText, "No %01S");
     for (const auto& [first, last] : {std::pair(9, "No 10"), {999'999'999, "No 0"}}) {
