@@ -17,8 +17,10 @@ LRESULT InnerExit(SDKDriverBaseC*, LPARAM dialog) {
     return 0;
 }
 
-LRESULT InnerCancel(SDKDriverBaseC*, LPARAM) {
-    if (GetKeyState(VK_SHIFT) < 0) PostMessage(GetActiveWindow(), WM_COMMAND, IDCANCEL, 0);
+// The inner dialog has gone already.
+LRESULT InnerCancel(SDKDriverBaseC* driver, LPARAM) {
+    const HWND outer = driver->dialogWindow;
+    if (outer && GetKeyState(VK_SHIFT) < 0) PostMessage(outer, WM_COMMAND, IDCANCEL, 0);
     return 0;
 }
 
