@@ -21,6 +21,7 @@ int CalibrateAfter(SDKDriverBaseC& driver, int question, std::string_view order)
 #define FEEDER_DIALOG_EXPORTS                                                       \
     {"_DLG_CALIBRATE_start@8", 0, ExportedFunction(&CalibrationStart)},             \
     {"_DLG_CALIBRATE_exit@8", 0, ExportedFunction(&CalibrationExit)},               \
+    {"_DLG_CALIBRATE_exitcancel@8", 0, ExportedFunction(&NothingToDo)},             \
     {"_CalibrateDevice@8", 0, ExportedFunction(&CalibrateDevice)},                  \
     {"_PrinterTest@8", 0, ExportedFunction(&TestPrinter)}
 // clang-format on

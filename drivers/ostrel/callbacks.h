@@ -10,24 +10,32 @@ inline OstrelDriverC& Ostrel(SDKDriverBaseC* driver) {
     return static_cast<OstrelDriverC&>(*driver);
 }
 
-DialogCallback SetupStart, SetupExit;  // SETDIALOG and MOREDIALOG
+DialogCallback SetupStart, SetupExit, SetupCancel;  // SETDIALOG and MOREDIALOG
 DialogCallback RestoreDefaults;
 DialogCallback CopyPicture;  // to the other side, when the user agrees
 DialogCallback ChooseSound;
 DialogCallback AreaExit;
 DialogCallback ImprinterStart, ImprinterExit, ImprinterCancel;
 DialogCallback AboutStart;
+DialogCallback ThresholdLighten, ThresholdNormal, ThresholdDarken;  // one of three usual brightnesses
+DialogCallback NothingToDo;                                         // callers expect that it is there
 
 // clang-format off
 #define OSTREL_DIALOG_EXPORTS                                                                                          \
     {"_ABOUTDIALOG_start@8", 0, ExportedFunction(&AboutStart)},                                                        \
     {"_SETDIALOG_start@8", 0, ExportedFunction(&SetupStart)},                                                          \
     {"_SETDIALOG_exit@8", 0, ExportedFunction(&SetupExit)},                                                            \
+    {"_SETDIALOG_exitcancel@8", 0, ExportedFunction(&SetupCancel)},                                                    \
     {"_MOREDIALOG_start@8", 0, ExportedFunction(&SetupStart)},                                                         \
     {"_MOREDIALOG_exit@8", 0, ExportedFunction(&SetupExit)},                                                           \
+    {"_MOREDIALOG_exitcancel@8", 0, ExportedFunction(&SetupCancel)},                                                   \
+    {"_ThresholdLighten@8", 0, ExportedFunction(&ThresholdLighten)},                                                   \
+    {"_ThresholdNormal@8", 0, ExportedFunction(&ThresholdNormal)},                                                     \
+    {"_ThresholdDarken@8", 0, ExportedFunction(&ThresholdDarken)},                                                     \
     {"_DefaultFunc@8", 0, ExportedFunction(&RestoreDefaults)},                                                         \
     {"_CopyWindow@8", 0, ExportedFunction(&CopyPicture)},                                                              \
     {"_GetSound@8", 0, ExportedFunction(&ChooseSound)},                                                                \
+    {"_AREADIALOG_start@8", 0, ExportedFunction(&NothingToDo)},                                                        \
     {"_AREADIALOG_exit@8", 0, ExportedFunction(&AreaExit)},                                                            \
     {"_AREADIALOG_exitcancel@8", 0, ExportedFunction(&InnerCancel)},                                                   \
     {"_MOREDIALOGEX_exit@8", 0, ExportedFunction(&InnerExit)},                                                         \
@@ -36,6 +44,7 @@ DialogCallback AboutStart;
     {"_DLG_COLORDROPOUT_exitcancel@8", 0, ExportedFunction(&InnerCancel)},                                             \
     {"_DLG_PATCHBATCH_exit@8", 0, ExportedFunction(&InnerExit)},                                                       \
     {"_DLG_PATCHBATCH_exitcancel@8", 0, ExportedFunction(&InnerCancel)},                                               \
+    {"_DLG_SCANNERCONTROL_start@8", 0, ExportedFunction(&NothingToDo)},                                                \
     {"_DLG_SCANNERCONTROL_exit@8", 0, ExportedFunction(&InnerExit)},                                                   \
     {"_DLG_SCANNERCONTROL_exitcancel@8", 0, ExportedFunction(&InnerCancel)},                                           \
     {"_DLG_IMPRINTER_start@8", 0, ExportedFunction(&ImprinterStart)},                                                  \

@@ -118,11 +118,32 @@ LRESULT SetupExit(SDKDriverBaseC* driver, LPARAM) {
     return 0;
 }
 
+LRESULT SetupCancel(SDKDriverBaseC* driver, LPARAM) {
+    Set(*driver, "Window", Ostrel(driver).windowOutsideDialogs);
+    return 0;
+}
+
+LRESULT NothingToDo(SDKDriverBaseC*, LPARAM) {
+    return 0;
+}
+
 LRESULT RestoreDefaults(SDKDriverBaseC* driver, LPARAM dialog) {
     const WaitCursor patience;
     SDKDefaultFunc(driver, dialog);
     ShowSettings(Ostrel(driver));
     return 0;
+}
+
+// ---- Black and white, as light or dark as most people want it
+
+LRESULT ThresholdLighten(SDKDriverBaseC* driver, LPARAM) {
+    return Set(*driver, "Brightness", -2), 0;
+}
+LRESULT ThresholdNormal(SDKDriverBaseC* driver, LPARAM) {
+    return Set(*driver, "Brightness", -1), 0;
+}
+LRESULT ThresholdDarken(SDKDriverBaseC* driver, LPARAM) {
+    return Set(*driver, "Brightness", 0), 0;
 }
 
 // ---- One side like the other

@@ -16,7 +16,8 @@ using testing::StartsWith;
 // Of SETDIALOG.
 constexpr int sides = 1010, turn = 1013, frontColour = 1020, frontBitonal = 1021, frontOrder = 1022,
               camera = 1030, grey = 1031, resolution = 1032, cropping = 1034, copy = 1035,
-              binarization = 1036, threshold = 1039, imprinter = 1052, defaults = 1055, area = 1056;
+              binarization = 1036, threshold = 1039, more = 1050, scannerControl = 1051, imprinter = 1052,
+              defaults = 1055, area = 1056;
 
 class OstrelDialogs : public testing::Test, protected DialogUser {
   protected:
@@ -150,6 +151,50 @@ TEST_F(OstrelDialogs, TryingAnotherChoiceAndGoingBackChangesNothing) {
         Click(dialog, IDOK);
     });
     EXPECT_EQ(Settings(), before);
+}
+
+TEST_F(OstrelDialogs, WhatWasTypedWaitsWhileItIsSwitchedOff) {
+    constexpr int detectsLength = 1300, isAsPage = 1301, length = 1302, hasBorder = 1234, border = 1235;
+    const auto switchTwice = [](HWND dialog, int control) {
+        for (int click = 0; click < 2; ++click) Click(dialog, control);
+    };
+    Open([&](HWND dialog) {
+        Choose(dialog, cropping, "Fixed");
+        OpenInner(dialog, scannerControl, [&](HWND inner) {
+            Click(inner, detectsLength);
+            Click(inner, isAsPage);
+            Type(inner, length, "13 1/2 in");
+            switchTwice(inner, detectsLength);
+            EXPECT_EQ(Text(inner, length), "13.50 in");
+        });
+        OpenInner(dialog, more, [&](HWND inner) {
+            Click(inner, hasBorder);
+            Type(inner, border, "0.25 in");
+            switchTwice(inner, hasBorder);
+            EXPECT_EQ(Text(inner, border), "0.250 in");
+        });
+        Click(dialog, IDOK);
+    });
+}
+
+TEST_F(OstrelDialogs, ShiftClosesTheSettingsTogetherWithTheDialogInFront) {
+    for (const int button : {IDOK, IDCANCEL}) {
+        Open([&](HWND dialog) {
+            const HoldKey shift(VK_SHIFT);
+            user.onDialog([&](HWND inner) { Click(inner, button); });
+            Click(dialog, area);
+            RunWaitingMessages();
+            EXPECT_FALSE(IsWindowVisible(dialog)) << button;
+            if (IsWindowVisible(dialog)) Click(dialog, IDOK);
+        });
+    }
+}
+
+TEST_F(OstrelDialogs, ThePictureOfTheApplicationStaysChosen) {
+    constexpr LPARAM keepsChanges = 0x20;
+    user.onDialog([](HWND dialog) { Click(dialog, IDCANCEL); });
+    host->driver.Send(message::ShowSetupDialog, 0, keepsChanges);
+    EXPECT_EQ(host->Get(tag::Window), 0);
 }
 
 TEST_F(OstrelDialogs, ColourIsInColourAgainAfterADialogForBlackAndWhite) {

@@ -132,10 +132,23 @@ SDKChoiceBaseC TableNames(SDKTagBaseC& tag, const char* usual);  // colour table
 // ---- settings_feeding.cpp
 
 bool FindsDoubleFeeds(SDKTagBaseC& tag);
-SDKRatC MaximumInches(SDKTagBaseC& tag);  // that a sheet may be long
-// Whether the page's length counts, or one that the user gives.
+SDKRatC MaximumInches(SDKTagBaseC& tag);                                        // that a sheet may be long
+SDKChoiceBaseC SheetLengths(SDKRatC shortest, SDKRatC longest, SDKRatC usual);  // millimetres
+
+enum LengthCheck { NoCheck = 0, AgainstChosen = 1, AgainstPage = 2 };  // values of "DFLength"
+
+// Whether the page's length counts, or one that the user gives. That waits while no length is looked at.
 TagLong FetchLengthSource(SDKTagBaseC& tag, int element);
 void StoreLengthSource(SDKTagBaseC& tag, int element, TagLong value);
+
+// The switch for both.
+template <SettingName source>
+void StoreLengthCheck(SDKTagBaseC& tag, int, TagLong value) {
+    SDKTagBaseC& waiting = tag.Other(source);
+    waiting.SetCellLong(0, waiting.FetchLong());
+    const bool isAsPage = InDialog(tag) && waiting.GetCellLong();
+    Set<"DFLength">(tag, value == 0 ? NoCheck : isAsPage ? AgainstPage : AgainstChosen);
+}
 
 // ---- settings_imprinter.cpp
 

@@ -73,11 +73,6 @@ TagLong FetchSensitivity(SDKTagBaseC& tag, int) {
     return IsOn<"DFThicknessEnable">(tag) ? tag.Other("UltrasonicSensitivity").GetLong() : 0;
 }
 
-enum LengthCheck { NoCheck = 0, AgainstChosen = 1, AgainstPage = 2 };  // values of "DFLength"
-
-void StoreLengthCheck(SDKTagBaseC& tag, int, TagLong value) {
-    Set<"DFLength">(tag, value == 0 ? NoCheck : InDialog(tag) ? AgainstPage : AgainstChosen);
-}
 TagLong FetchLengthCheck(SDKTagBaseC& tag, int) {
     return IsOn<"DFLength">(tag);
 }
@@ -91,8 +86,7 @@ SDKChoiceBaseC LongestSheets(SDKTagBaseC& tag) {
     const SDKRatC longest = LongestPage(tag) * millimetresPerInch, usual(2794, 10);
     if (Is<"DFLength", AgainstPage>(tag)) return One(shortest);
     if (FindsEdges(tag)) return One(longest);
-    const SDKChoiceBaseC lengths = Range(shortest, longest);
-    return lengths.Default(lengths.Snap(usual));
+    return SheetLengths(shortest, longest, usual);
 }
 
 SDKRatC FetchInches(SDKTagBaseC& tag, int) {
@@ -139,15 +133,21 @@ bool FindsDoubleFeeds(SDKTagBaseC& tag) {
     return IsOn<"DFLength">(tag) || IsOn<"DFThicknessEnable">(tag);
 }
 
+// In tenths: what people type in inches has to fit, too.
+SDKChoiceBaseC SheetLengths(SDKRatC shortest, SDKRatC longest, SDKRatC usual) {
+    return Range(shortest, longest, SDKRatC(1, 10), std::max(shortest, std::min(usual, longest)));
+}
+
 SDKRatC MaximumInches(SDKTagBaseC& tag) {
     return tag.Other("DFMaxLenMM").GetRat() / millimetresPerInch;
 }
 
-TagLong FetchLengthSource(SDKTagBaseC& tag, int) {
-    return Is<"DFLength", AgainstPage>(tag);
+TagLong FetchLengthSource(SDKTagBaseC& tag, int element) {
+    return IsOn<"DFLength">(tag) ? Is<"DFLength", AgainstPage>(tag) : tag.GetCellLong(element);
 }
-void StoreLengthSource(SDKTagBaseC& tag, int, TagLong value) {
-    Set<"DFLength">(tag, value ? AgainstPage : AgainstChosen);
+void StoreLengthSource(SDKTagBaseC& tag, int element, TagLong value) {
+    tag.SetCellLong(element, value);
+    if (!IsUnrestricted(tag)) Set<"DFLength">(tag, value ? AgainstPage : AgainstChosen);
 }
 
 }  // namespace ostrel::rules
@@ -176,9 +176,9 @@ std::span<const Setting> FeedingSettings() {
          .declared = Has<&OstrelFeatures::measuresThickness>, .enabled = Has<&OstrelFeatures::measuresThickness>,
          .fetch = FetchSensitivity, .store = StoreSensitivity, .viewOf = {"DFThicknessEnable", "UltrasonicSensitivity"}},
         {.name = "UIDFLength", .choice = List({0, 1}), .enabled = ScansFromFeeder, .fetch = FetchLengthCheck,
-         .store = StoreLengthCheck, .viewOf = {"DFLength"}},
-        {.name = "UIDFLengthAutoSet", .choice = List({0, 1}, 1), .enabled = IsOn<"DFLength">, .fetch = FetchLengthSource,
-         .store = StoreLengthSource, .viewOf = {"DFLength"}},
+         .store = StoreLengthCheck<"UIDFLengthAutoSet">, .viewOf = {"DFLength"}},
+        {.name = "UIDFLengthAutoSet", .choice = List({0, 1}, 1), .enabled = IsOn<"DFLength">, .saved = true,
+         .fetch = FetchLengthSource, .store = StoreLengthSource},
         {.id = 5319, .name = "DFLength", .choice = List({NoCheck, AgainstChosen, AgainstPage}), .enabled = ScansFromFeeder},
         {.name = "DFMinLength", .type = TypeRational, .choice = Any(3), .fallback = LongestPage, .enabled = Not<FindsEdges>,
          .fetch = FetchShortest},
@@ -188,7 +188,7 @@ std::span<const Setting> FeedingSettings() {
          .setText = SetLengthText<"YResolution">},
         {.id = 5104, .name = "DFAlarm", .choice = List({0, 1}), .enabled = FindsDoubleFeeds},
         {.id = 5422, .name = "DFAction", .choice = List({0, 1}, 1), .enabled = FindsDoubleFeeds},
-        {.id = 5490, .name = "DFDetectStatus", .choice = Any(0), .saved = false},
+        {.id = 5490, .name = "DFDetectStatus", .choice = Any(0), .saved = false, .isReport = true},
 
         {.id = 4192, .name = "ControlSheet", .choice = List({0, 2})},
         {.id = 5781, .name = "TogglePatchEffect", .choice = List({0, 1, 2}), .enabled = IsOn<"ControlSheet">},
@@ -196,12 +196,13 @@ std::span<const Setting> FeedingSettings() {
          .store = StorePatchEffect,
          .texts = {{SameSide, "Same Side"}, {BothPages, "Both Sides"}, {DetectOnly, "Detect Only"}, {anyOther, "Off"}}},
         {.id = 1691, .name = "PatchCode", .choice = List({0, 1}), .enabled = IsOn<"ControlSheet">},
-        {.id = 1692, .name = "PatchCodeType", .choice = List({0, 25}), .enabled = IsOn<"PatchCode">, .reported = false},
+        {.id = 1692, .name = "PatchCodeType", .choice = List({0, 25}), .enabled = IsOn<"PatchCode">, .reported = false,
+         .isReport = true},
 
-        {.id = 1701, .name = "TransportTimeout", .choice = Range(1, 30), .fallback = 8},
+        {.id = 1701, .name = "TransportTimeout", .choice = Range(1, 30), .fallback = 8, .companions = {1325}},
         {.id = 5425, .name = "EnergySaverEnable", .choice = List({0, 1}, 1), .afterChange = TellEnergySaver},
         {.id = 5426, .name = "EnergySaver", .choice = Range(5, 60, 1, 15), .enabled = IsOn<"EnergySaverEnable">,
-         .afterChange = TellEnergySaver},
+         .afterChange = TellEnergySaver, .companions = {1333}},
         {.id = 5708, .name = "SoundFile", .type = TypeAscii, .choice = AnyText(""), .reset = KeepValue},
 
         // Of the last page.

@@ -191,9 +191,18 @@ void StoreBinarization(SDKTagBaseC& tag, int element, TagLong value) {
     SDKTagBaseC& dither = tag.Other("Dither");
     dither.SetAscii(noDither);
     Set<"ATP">(tag, value == Adaptive);
-    value == ScannersOwn || value == Screen ? Set<"Brightness">(tag, automatic) : EndAutomaticBrightness(tag);
-    if (value == Screen) dither.SetAscii(clusteredScreen);
-    if (value == Diffusion) dither.SetAscii(errorDiffusion);
+    switch (value) {
+        case ScannersOwn: Set<"Brightness">(tag, automatic); break;
+        case Screen:
+            Set<"Brightness">(tag, automatic);
+            dither.SetAscii(clusteredScreen);
+            break;
+        case Diffusion:
+            Set<"BrightnessAuto">(tag, 0);
+            dither.SetAscii(errorDiffusion);
+            break;
+        default: EndAutomaticBrightness(tag);
+    }
     tag.SetCellLong(element, value);
 }
 

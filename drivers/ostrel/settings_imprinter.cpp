@@ -31,7 +31,9 @@ void StoreText(SDKTagBaseC& tag, const std::string& text) {
     if (!InDialog(tag) && !IsUnrestricted(tag)) Set<"ImprinterEnable">(tag, !text.empty());
     tag.Other("ImprinterFormat").SetAscii(text);
 }
+// What a text says by itself holds for it alone.
 void AdoptFormat(SDKTagBaseC& tag) {
+    Driver(tag).imprintFixes = {};
     if (IsOpen<ImprinterDialog>(tag)) SheetImprint(Driver(tag), tag.GetCellAscii()).AdoptFormat();
 }
 

@@ -19,25 +19,28 @@ SDKRatC WidenedBy(SDKTagBaseC& tag, std::string_view border) {
     return tag.Other(border).GetRat() * 2 / unitsPerInch;
 }
 
-// Dialogs show it as switches and widths; a border that is switched on is as wide as it can be.
+// Dialogs show it as switches and widths. A width waits while its border is switched off.
 template <SettingName border>
 TagLong FetchSwitch(SDKTagBaseC& tag, int) {
     return tag.Other(border).GetRat().numerator != 0;
 }
-template <SettingName border>
+template <SettingName border, SettingName width>
 void StoreSwitch(SDKTagBaseC& tag, int element, TagLong value) {
-    if (FetchSwitch<border>(tag, element) != (value != 0))
-        tag.Other(border).SetRat(0, value ? mostOverscan : 0);
+    if (FetchSwitch<border>(tag, element) == (value != 0)) return;
+    SDKTagBaseC& waiting = tag.Other(width);
+    waiting.SetCellRat(0, waiting.FetchRat());
+    tag.Other(border).SetRat(0, value ? waiting.GetCellRat() : 0);
 }
 
 template <SettingName border>
-SDKRatC FetchWidth(SDKTagBaseC& tag, int) {
+SDKRatC FetchWidth(SDKTagBaseC& tag, int element) {
     const SDKRatC width = tag.Other(border).GetRat();
-    return width.numerator ? width : SDKRatC(mostOverscan);
+    return width.numerator ? width : tag.GetCellRat(element);
 }
 template <SettingName border>
-void StoreWidth(SDKTagBaseC& tag, int, SDKRatC width) {
-    tag.Other(border).SetRat(0, width);
+void StoreWidth(SDKTagBaseC& tag, int element, SDKRatC width) {
+    tag.SetCellRat(element, width);
+    if (!IsUnrestricted(tag)) tag.Other(border).SetRat(0, width);
 }
 
 TagLong FetchBothSwitches(SDKTagBaseC& tag, int) {
@@ -221,15 +224,17 @@ std::span<const Setting> PageSettings() {
         {.name = "OVSEnableXY", .choice = List({0, 1, 2}), .enabled = IsFixedArea, .fetch = FetchBothSwitches,
          .store = StoreBothSwitches, .viewOf = {"XOverScanPixel", "YOverScanPixel"}},
         {.name = "OVSEnableY", .choice = List({0, 1}), .enabled = IsFixedArea, .fetch = FetchSwitch<"YOverScanPixel">,
-         .store = StoreSwitch<"YOverScanPixel">, .viewOf = {"YOverScanPixel"}},
+         .store = StoreSwitch<"YOverScanPixel", "YOverscanInch">, .viewOf = {"YOverScanPixel"}},
         {.name = "OVSEnableX", .choice = List({0, 1}), .enabled = IsFixedArea, .fetch = FetchSwitch<"XOverScanPixel">,
-         .store = StoreSwitch<"XOverScanPixel">, .viewOf = {"XOverScanPixel"}},
-        {.name = "YOverscanInch", .type = TypeRational, .choice = Range(0, mostOverscan, 1, mostOverscan),
-         .enabled = IsOn<"OVSEnableY">, .fetch = FetchWidth<"YOverScanPixel">, .store = StoreWidth<"YOverScanPixel">,
-         .viewOf = {"YOverScanPixel"}, .text = OverscanText<"YResolution">, .setText = SetOverscanText<"YResolution">},
-        {.name = "XOverscanInch", .type = TypeRational, .choice = Range(0, mostOverscan, 1, mostOverscan),
-         .enabled = IsOn<"OVSEnableX">, .fetch = FetchWidth<"XOverScanPixel">, .store = StoreWidth<"XOverScanPixel">,
-         .viewOf = {"XOverScanPixel"}, .text = OverscanText<"XResolution">, .setText = SetOverscanText<"XResolution">},
+         .store = StoreSwitch<"XOverScanPixel", "XOverscanInch">, .viewOf = {"XOverScanPixel"}},
+        {.name = "YOverscanInch", .type = TypeRational, .keys = {"SideIndex"},
+         .choice = Range(0, mostOverscan, 1, mostOverscan), .enabled = IsOn<"OVSEnableY">, .saved = true,
+         .fetch = FetchWidth<"YOverScanPixel">, .store = StoreWidth<"YOverScanPixel">,
+         .text = OverscanText<"YResolution">, .setText = SetOverscanText<"YResolution">},
+        {.name = "XOverscanInch", .type = TypeRational, .keys = {"SideIndex"},
+         .choice = Range(0, mostOverscan, 1, mostOverscan), .enabled = IsOn<"OVSEnableX">, .saved = true,
+         .fetch = FetchWidth<"XOverScanPixel">, .store = StoreWidth<"XOverScanPixel">,
+         .text = OverscanText<"XResolution">, .setText = SetOverscanText<"XResolution">},
     };
     // clang-format on
     return settings;

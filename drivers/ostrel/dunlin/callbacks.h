@@ -18,8 +18,11 @@ DialogCallback LearnColours;                                        // learning.
     {"_CalibrateUDDS@8", 0, ExportedFunction(&CalibrateSensors)},                   \
     {"_CalibrateImageChain@8", 0, ExportedFunction(&CalibrateImageChain)},          \
     {"_DLG_OPERATORLOG_start@8", 0, ExportedFunction(&OperatorLogStart)},           \
+    {"_DLG_OPERATORLOG_exit@8", 0, ExportedFunction(&NothingToDo)},                 \
+    {"_DLG_OPERATORLOG_exitcancel@8", 0, ExportedFunction(&NothingToDo)},           \
     {"_OperatorLogSave@8", 0, ExportedFunction(&SaveOperatorLog)},                  \
     {"_OperatorLogCopy@8", 0, ExportedFunction(&CopyOperatorLog)},                  \
+    {"_DLG_ACD_start@8", 0, ExportedFunction(&NothingToDo)},                        \
     {"_DLG_ACD_exit@8", 0, ExportedFunction(&InnerExit)},                           \
     {"_DLG_ACD_exitcancel@8", 0, ExportedFunction(&InnerCancel)},                   \
     {"_ACDLearnFunc@8", 0, ExportedFunction(&LearnColours)}

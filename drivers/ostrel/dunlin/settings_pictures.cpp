@@ -176,6 +176,8 @@ std::span<const Setting> DunlinPictureSettings() {
         {.name = "AutoDeskew", .fallback = OnUnlessFixed, .enabled = IsCroppedPlainly},
         {.name = "YOverScanPixel", .keys = {"Window"}, .afterChange = ShareBorder},
         {.name = "XOverScanPixel", .keys = {"Window"}, .afterChange = ShareBorder},
+        {.name = "YOverscanInch", .keys = {"Window"}},
+        {.name = "XOverscanInch", .keys = {"Window"}},
 
         {.name = "ColorDropoutEnable", .choice = List({0, 1}), .enabled = All<IsBitonal, Not<Is<"Binarization", 2>>>},
         {.name = "ColorDropout", .enabled = IsBitonal, .afterStore = KeepValue},

@@ -57,8 +57,7 @@ SDKChoiceBaseC LongestSheets(SDKTagBaseC& tag) {
     const SDKRatC longest = LongestPage(tag) * millimetresPerInch, usual(2974, 10);
     if (AreAllCropped(tag)) return One(longest);
     if (Is<"DFLength", 2>(tag)) return One(page);
-    const SDKChoiceBaseC lengths = Range(page, longest);
-    return lengths.Default(lengths.Snap(usual));
+    return SheetLengths(page, longest, usual);
 }
 
 // ---- Overscan is the same on all sides, and in no dialog
@@ -92,12 +91,16 @@ SDKChoiceBaseC EdgeDots(SDKTagBaseC& tag) {
     return Range(0, (most(tag) * SideResolution(tag)).Whole());
 }
 
+// What was typed stays, as long as it means these dots.
 template <SettingName dots, SDKRatC most(SDKTagBaseC&)>
 SDKRatC FetchEdge(SDKTagBaseC& tag, int element) {
-    return std::min(SDKRatC(tag.Other(dots).GetLong(element)) / SideResolution(tag), most(tag));
+    const SDKRatC typed = tag.GetCellRat(element), resolution = SideResolution(tag);
+    const TagLong width = tag.Other(dots).GetLong(element);
+    return std::min((typed * resolution).Whole() == width ? typed : SDKRatC(width) / resolution, most(tag));
 }
 template <SettingName dots>
 void StoreEdge(SDKTagBaseC& tag, int element, SDKRatC inches) {
+    tag.SetCellRat(element, inches);
     tag.Other(dots).SetLong(element, (inches * SideResolution(tag)).Whole());
 }
 
@@ -196,22 +199,22 @@ std::span<const Setting> FulmarSettings() {
          .texts = {{0, "None"}, {1, "White"}, {2, "Black"}, {anyOther, "Invalid value"}}},
         {.id = 5809, .name = "ImageEdgeFillLeft", .keys = {"SideIndex"}, .choice = EdgeDots<PageWidth>,
          .enabled = IsOn<"ImageEdgeFill">},
-        {.name = "UIImageEdgeFillLeft", .type = TypeRational, .choice = Any(), .enabled = IsOn<"ImageEdgeFill">,
+        {.name = "UIImageEdgeFillLeft", .type = TypeRational, .keys = {"SideIndex"}, .choice = Any(), .enabled = IsOn<"ImageEdgeFill">,
          .fetch = FetchEdge<"ImageEdgeFillLeft", PageWidth>, .store = StoreEdge<"ImageEdgeFillLeft">,
          .viewOf = {"ImageEdgeFillLeft"}, .text = EdgeText, .setText = SetEdgeText},
         {.id = 5810, .name = "ImageEdgeFillRight", .keys = {"SideIndex"}, .choice = EdgeDots<WidestPage>,
          .enabled = IsOn<"ImageEdgeFill">},
-        {.name = "UIImageEdgeFillRight", .type = TypeRational, .choice = Any(), .enabled = IsOn<"ImageEdgeFill">,
+        {.name = "UIImageEdgeFillRight", .type = TypeRational, .keys = {"SideIndex"}, .choice = Any(), .enabled = IsOn<"ImageEdgeFill">,
          .fetch = FetchEdge<"ImageEdgeFillRight", PageWidth>, .store = StoreEdge<"ImageEdgeFillRight">,
          .viewOf = {"ImageEdgeFillRight"}, .text = EdgeText, .setText = SetEdgeText},
         {.id = 5811, .name = "ImageEdgeFillTop", .keys = {"SideIndex"}, .choice = EdgeDots<LongestOfSource>,
          .enabled = IsOn<"ImageEdgeFill">},
-        {.name = "UIImageEdgeFillTop", .type = TypeRational, .choice = Any(), .enabled = IsOn<"ImageEdgeFill">,
+        {.name = "UIImageEdgeFillTop", .type = TypeRational, .keys = {"SideIndex"}, .choice = Any(), .enabled = IsOn<"ImageEdgeFill">,
          .fetch = FetchEdge<"ImageEdgeFillTop", PageLength>, .store = StoreEdge<"ImageEdgeFillTop">,
          .viewOf = {"ImageEdgeFillTop"}, .text = EdgeText, .setText = SetEdgeText},
         {.id = 5812, .name = "ImageEdgeFillBottom", .keys = {"SideIndex"}, .choice = EdgeDots<LongestOfSource>,
          .enabled = IsOn<"ImageEdgeFill">},
-        {.name = "UIImageEdgeFillBottom", .type = TypeRational, .choice = Any(), .enabled = IsOn<"ImageEdgeFill">,
+        {.name = "UIImageEdgeFillBottom", .type = TypeRational, .keys = {"SideIndex"}, .choice = Any(), .enabled = IsOn<"ImageEdgeFill">,
          .fetch = FetchEdge<"ImageEdgeFillBottom", PageLength>, .store = StoreEdge<"ImageEdgeFillBottom">,
          .viewOf = {"ImageEdgeFillBottom"}, .text = EdgeText, .setText = SetEdgeText},
         {.id = 4923, .name = "BlankBitonal", .choice = Range(0, 1000)},

@@ -9,7 +9,7 @@ namespace {
 // ---- The imprinter. Settings have room for one on each side of the paper; scanners have one in front
 
 SDKChoiceBaseC ImprinterSides(SDKTagBaseC& tag) {
-    return FollowsUser(tag) && Has<&OstrelFeatures::hasImprinter>(tag) ? One(0) : List({0, 1});
+    return !IsUnrestricted(tag) && Has<&OstrelFeatures::hasImprinter>(tag) ? One(0) : List({0, 1});
 }
 constexpr Condition canPrint = All<Has<&OstrelFeatures::hasImprinter>, ScansFromFeeder>;
 
