@@ -128,9 +128,12 @@ bool ImagePage::SharesLevel() const {
 
 void ImagePage::FollowMainPage() {
     if (const auto slider = mainPage_.Brightness()) {
-        const bool isInside = slider->value >= 0 && slider->value <= 255;
-        threshold_ = isInside ? slider->value : 0;
+        const bool isInside = slider->value >= slider->smallest && slider->value <= slider->largest;
+        threshold_ = isInside ? slider->value : slider->smallest;
+        thresholdBox_.Attach(Window(), BRIGHTNESS_BAR, BRIGHTNESS,
+                             {.smallest = slider->smallest, .largest = slider->largest});
         thresholdBox_.Set(threshold_);
+        SetText(BRIGHTNESS_RANGE, Text(TEXT_RANGE, {slider->smallest, slider->largest}));
     }
     if (!SharesLevel()) return;
     if (const auto slider = mainPage_.Contrast()) {

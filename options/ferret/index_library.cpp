@@ -6,8 +6,14 @@
 #include "platform/system/errors.h"
 #include "platform/system/paths.h"
 
-void IndexLibrary::Load() {
+void IndexLibrary::LetGo() {
+    const MartenStart without;
+    Call<InitmartenFunction>("Initmarten", &without);
     library_ = {};
+}
+
+void IndexLibrary::Load() {
+    LetGo();
     const std::string path = JoinPath(FolderOf(LibraryPath()), Text(TEXT_INDEX_LIBRARY));
     SetLastError(0);
     const HMODULE module = LoadLibrary(path.c_str());

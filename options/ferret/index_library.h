@@ -9,6 +9,7 @@
 class IndexLibrary {
   public:
     explicit IndexLibrary(ebvLog& log) : log_(log) {}
+    ~IndexLibrary() { LetGo(); }
 
     void Load();  // again: the library of before goes first
     void Start(LONG language, const std::string& profile, const std::string& section);
@@ -30,6 +31,7 @@ class IndexLibrary {
     }
 
   private:
+    void LetGo();  // others may use marten, too, and this log may go before them
     template <typename Function, typename... Arguments>
     void Call(const char* name, Arguments... arguments) {
         if (library_) library_.Find<Function>(name)(arguments...);

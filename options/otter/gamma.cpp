@@ -241,7 +241,7 @@ bool GammaConfiguration::Load() {
 
 bool GammaConfiguration::Save() {
     static constexpr std::pair<const char*, const char*> descriptions[] = {
-        {"----1-----", "Description of Configuration"},
+        {"----1-----", "Description of Configuration\n"},
         {"GCName", "Any textstring up to 32 characters"},
         {"GCDesc", "Any textstring"},
         {"GCMask", "Used-Tables-BitMask Blue-Green-Red-Gray for B/F (BB BG BR BA FB FG FR FA)"},
@@ -250,7 +250,7 @@ bool GammaConfiguration::Save() {
         {"GCSplitColB", "1=different Tables for RGB on Back, 0=one for all colors"},
         {"GCSrcTypeF", "Front G-Type 0=User,1=File,2=Function,3=Linear,4=Invers,Zero"},
         {"GCSrcTypeB", "Back G-Type 0=User,1=File,2=Function,3=Linear,4=Invers,Zero"},
-        {"----2-----", "Description of Tables GT00 to GT08"},
+        {"----2-----", "Description of Tables GT00 to GT08\n"},
         {"GTType", "G-Type 0=User,1=File,2=Function,3=Linear,4=Invers,Zero"},
         {"GTName", "Any textstring up to 32 characters"},
         {"GTGamma", "Gamma Value real number [0.001,...,9,999], otherwise defaulted to 1.0"},

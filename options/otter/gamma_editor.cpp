@@ -173,16 +173,21 @@ void GammaEditor::CopyFrontToBack() {
     }
 }
 
-bool GammaEditor::OnApply() {
-    if (!isChanged_) return true;
-    if (gamma_.syncSides) CopyFrontToBack();
-    for (std::size_t side = 0; side < gamma_.sides.size(); ++side)
+// As they are now. Those that nobody has changed keep their names.
+void GammaEditor::NameTables(GammaConfiguration& gamma) const {
+    for (std::size_t side = 0; side < gamma.sides.size(); ++side)
         for (std::size_t colour = 0; colour < GammaConfiguration::colours; ++colour) {
-            GammaTable& table = gamma_.sides[side].tables[colour];
+            GammaTable& table = gamma.sides[side].tables[colour];
             const GammaTable& given = given_.sides[side].tables[colour];
             table.name = table.entries == given.entries ? given.name : "";
         }
-    DescribeTables(gamma_);
+    DescribeTables(gamma);
+}
+
+bool GammaEditor::OnApply() {
+    if (!isChanged_) return true;
+    if (gamma_.syncSides) CopyFrontToBack();
+    NameTables(gamma_);
     given_ = gamma_;
     gamma_.modified = true;
     applied_(gamma_);
@@ -266,6 +271,7 @@ void GammaEditor::Export() {
     if (!chosen) return;
     GammaConfiguration written = gamma_;
     if (written.syncSides) written.sides[1] = written.sides[0];
+    NameTables(written);
     written.path = chosen->path;
     written.name = NameOf(chosen->path);
     written.mask = masks[chosen->filter];

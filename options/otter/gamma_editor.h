@@ -57,6 +57,7 @@ class GammaEditor final : public OptionDialog {
     void OnClick(int control) override;
     bool OnApply() override;
     void SetChanged(bool isChanged);
+    void NameTables(GammaConfiguration& gamma) const;
     void CopyFrontToBack();
     void Import();
     void Export();

@@ -396,6 +396,12 @@ TEST_F(Otter, TakesWhatIsSetInTheTree) {
             EXPECT_THAT(LookAt(dialog, "ratio"), testing::IsEmpty());
             Click(dialog, RATIO_CHECK);
             Click(dialog, RATIO_LETTER);
+            for (const char* typed : {"x", "12"}) {
+                SetFocus(GetDlgItem(dialog, RATIO_LARGEST));
+                SetDlgItemText(dialog, RATIO_LARGEST, typed);
+                SetFocus(GetDlgItem(dialog, RATIO_SMALLEST));
+                EXPECT_EQ(WindowText(GetDlgItem(dialog, RATIO_SMALLEST)), "1.16");
+            }
             Click(dialog, IDOK);
         });
         Open(page, "Maximum Ratio");
@@ -415,7 +421,7 @@ TEST_F(Otter, TakesWhatIsSetInTheTree) {
         EXPECT_EQ(deskew.fillColor, 0x112233U);
         EXPECT_EQ(deskew.minBorderSize, 255);
         EXPECT_EQ(deskew.defectFactor, 0);
-        EXPECT_EQ(deskew.maxRatio, 142);
+        EXPECT_EQ(deskew.maxRatio, 1200);
         EXPECT_EQ(deskew.minRatio, 116);
     }
     EXPECT_EQ(values_.Complaints(), 0);

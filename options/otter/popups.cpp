@@ -10,6 +10,7 @@
 #include "platform/dialogs/common_dialogs.h"
 #include "platform/drawing/gdi_object.h"
 #include "platform/drawing/rectangles.h"
+#include "platform/window/input.h"
 
 namespace {
 
@@ -182,9 +183,10 @@ class RatioDialog final : public OptionDialog {
 
     void OnOpen() override {
         const NumberBox::Range range{.smallest = 100,
-                                     .largest = 1000,
+                                     .largest = 9999,
                                      .isHundredths = true,
-                                     .decimalSign = Text(TEXT_DECIMAL_SIGN)[0]};
+                                     .decimalSign = Text(TEXT_DECIMAL_SIGN)[0],
+                                     .keepsLast = true};
         largest_.Attach(Window(), 0, RATIO_LARGEST, range);
         smallest_.Attach(Window(), 0, RATIO_SMALLEST, range);
         Reveal(RATIO_HELP, HasHelp());
@@ -218,7 +220,10 @@ class RatioDialog final : public OptionDialog {
         const bool isLargest = largest_.Receive(message, wParam, lParam),
                    isSmallest = !isLargest && smallest_.Receive(message, wParam, lParam);
         if (isLargest || isSmallest) TakeRatios();
-        if (message == WM_COMMAND && HIWORD(wParam) == EN_KILLFOCUS) KeepOrder(LOWORD(wParam));
+        if (message == WM_COMMAND && HIWORD(wParam) == EN_KILLFOCUS) {
+            const int left = LOWORD(wParam), other = left == RATIO_LARGEST ? RATIO_SMALLEST : RATIO_LARGEST;
+            KeepOrder(GetFocus() == Item(other) ? left : other);
+        }
         return isLargest || isSmallest;
     }
 
@@ -227,17 +232,17 @@ class RatioDialog final : public OptionDialog {
         Redraw();
     }
     void Step(const NMUPDOWN& arrows) {
-        constexpr LONG step = 10;
+        constexpr LONG step = 10, highest = 1000;
         const bool isLargest = arrows.hdr.idFrom == RATIO_LARGEST_ARROWS;
         NumberBox& box = isLargest ? largest_ : smallest_;
-        box.Set(box.Get() + arrows.iDelta * step);
+        box.Set(std::min(box.Get() + arrows.iDelta * step, std::max(box.Get(), highest)));
         KeepOrder(isLargest ? RATIO_LARGEST : RATIO_SMALLEST);
         TakeRatios();
     }
-    // The one that was changed last counts.
-    void KeepOrder(int changed) {
+    // The one that counts stays; the other one follows.
+    void KeepOrder(int counts) {
         if (largest_.Get() >= smallest_.Get()) return;
-        changed == RATIO_LARGEST ? smallest_.Set(largest_.Get()) : largest_.Set(smallest_.Get());
+        counts == RATIO_LARGEST ? smallest_.Set(largest_.Get()) : largest_.Set(smallest_.Get());
         TakeRatios();
     }
     bool OnApply() override {

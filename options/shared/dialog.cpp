@@ -9,9 +9,11 @@
 #include "options/shared/languages.h"
 #include "options/shared/library_files.h"
 #include "options/shared/western_text.h"
+#include "platform/drawing/gdi.h"
 #include "platform/system/files.h"
 #include "platform/system/meanwhile.h"
 #include "platform/system/text.h"
+#include "platform/window/painting.h"
 
 namespace {
 
@@ -261,8 +263,19 @@ LONG OptionDialog::GetLine(int list) const {
 void OptionDialog::SetChoices(int control, const std::vector<std::string>& lines) const {
     const HWND list = Item(control);
     SendMessage(list, CB_RESETCONTENT, 0, 0);
-    for (const std::string& line : lines)
+    const HDC dc = GetDC(list);
+    const HFONT before = SelectObject(dc, static_cast<HFONT>(SendMessage(list, WM_GETFONT, 0, 0)));
+    LONG widest = 0;
+    for (const std::string& line : lines) {
         SendMessage(list, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(line.c_str()));
+        SIZE size = {};
+        GetTextExtentPoint32(dc, line.c_str(), static_cast<int>(line.size()), &size);
+        widest = std::max<LONG>(widest, size.cx);
+    }
+    SelectObject(dc, before);
+    ReleaseDC(list, dc);
+    const LONG rest = GetSystemMetrics(SM_CXVSCROLL) + 2 * GetSystemMetrics(SM_CXEDGE);
+    SendMessage(list, CB_SETDROPPEDWIDTH, static_cast<WPARAM>(widest + rest), 0);
 }
 
 void OptionDialog::LimitText(int control, int letters) const {

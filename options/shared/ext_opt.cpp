@@ -150,8 +150,10 @@ LONG OptionProvider::Handle(LONG selector, const ExtOptRequest* request) {
     tell(function->tell(function->name, *request));
     const LONG result = function->perform(*this, *request);
     if (request->function == DPE_FUNC_DIAG_STAT) return result;
-    const bool hasGap = function->kind || request->function == DPE_FUNC_W32_PAGESREMOVED;
-    tell(FillIn(hasGap ? "%s  returns %ld" : "%s returns %ld", {function->name, result}) +
+    const char* const line = request->function == DPE_FUNC_W32_PAGESREMOVED ? "%s  %ld"
+                             : function->kind                               ? "%s  returns %ld"
+                                                                            : "%s returns %ld";
+    tell(FillIn(line, {function->name, result}) +
          (habits_.tellsTime ? FillIn(" <%4ld>", {GetTickCount() - start}) : ""));
     return result;
 }

@@ -73,12 +73,13 @@ bool NumberBox::TakeText() {
     return value_ != before;
 }
 
-// When the user leaves it, in place of what was left unfinished. What is no hundredths in the range becomes 1.00.
+// When the user leaves it, in place of what was left unfinished.
 bool NumberBox::TidyText() {
     std::string text = WindowText(field_);
     std::ranges::replace(text, ',', '.');
     const double number = std::strtod(text.c_str(), nullptr) * one;
-    const bool isBad = range_.isHundredths && (number < range_.smallest || number > range_.largest);
+    const bool isBad =
+        range_.isHundredths && !range_.keepsLast && (number < range_.smallest || number > range_.largest);
     const LONG before = value_;
     Set(isBad ? one : value_);
     return value_ != before;

@@ -25,6 +25,7 @@ class NumberBox {
         // Shown with two decimals. The bar has 1.00 in its middle, and no page goes across it.
         bool isHundredths = false;
         char decimalSign = '.';
+        bool keepsLast = false;  // in place of what can't be taken, which becomes 1.00 otherwise
     };
 
     void Attach(HWND dialog, int bar, int field, Range range);

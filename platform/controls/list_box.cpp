@@ -231,7 +231,7 @@ void ListBox::typed(char32_t letter) {
         redraw();
         return tell(LBN_SELCHANGE);
     }
-    if (letter < ' ') return;
+    if (letter < ' ' && letter != '\b') return;
     if (auto row = rowTyped(letter, caret_)) moveCaret(*row, false, false);
 }
 

@@ -65,7 +65,7 @@ TEST(ListBox, AsksItsParentAboutKeys) {
 }
 
 TEST(ListBox, FindsWhatIsTyped) {
-    const std::pair<const char*, int> cases[] = {{"or", 2}, {"ö", 4}, {"öö", 0}, {"OO", 2}};
+    const std::pair<const char*, int> cases[] = {{"or", 2}, {"ö", 4}, {"öö", 0}, {"OO", 2}, {"op\b", 1}};
     for (const auto& [typed, row] : cases) {
         Parent parent;
         HWND list = parent.add("LISTBOX", "", LBS_NOTIFY, 1);

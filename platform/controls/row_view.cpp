@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr DWORD typingPause = 1000;  // ms after which typing looks for another text
+constexpr DWORD typingPause = 1500;  // ms after which typing looks for another text
 constexpr int pictureGap = 4;
 
 }  // namespace
@@ -76,18 +76,30 @@ std::optional<int> RowView::rowAfter(int key, int from) const {
 }
 
 std::optional<int> RowView::rowTyped(char32_t letter, int from) {
+    constexpr char32_t backspace = 8;
     const DWORD now = GetMessageTime();
     if (now - typedTime_ > typingPause) typed_.clear();
     typedTime_ = now;
-    // One letter, pressed again and again, goes on to the next row; several stay where they fit.
-    const std::string last = Utf8(letter);
-    const bool goesOn = typed_.empty() || typed_ == last;
-    if (typed_ != last) typed_ += last;
-    for (int i = 0; i < rowCount(); i++) {
-        int row = (std::max(from, -1) + (goesOn ? 1 : 0) + i + rowCount()) % rowCount();
-        if (EqualNoCase(std::string_view(rowText(row)).substr(0, typed_.size()), typed_)) return row;
+    const auto find = [&](std::u32string_view text, int first) -> std::optional<int> {
+        std::string beginning;
+        for (const char32_t typed : text) beginning += Utf8(typed);
+        for (int i = 0; i < rowCount(); i++) {
+            const int row = (std::max(first, 0) + i) % rowCount();
+            if (EqualNoCase(std::string_view(rowText(row)).substr(0, beginning.size()), beginning))
+                return row;
+        }
+        return std::nullopt;
+    };
+    if (letter == backspace) {
+        if (!typed_.empty()) typed_.pop_back();
+        return typed_.empty() ? std::nullopt : find(typed_, 0);
     }
-    return std::nullopt;
+    typed_ += letter;
+    // One letter goes on to the next row, also when it's pressed again and again; several stay where they fit.
+    if (typed_.size() > 1)
+        if (const auto row = find(typed_, from)) return row;
+    const bool isOneLetter = typed_.find_first_not_of(letter) == typed_.npos;
+    return isOneLetter ? find({&letter, 1}, from + 1) : std::nullopt;
 }
 
 int RowView::PictureWidth(HIMAGELIST list) {

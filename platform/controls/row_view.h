@@ -44,6 +44,6 @@ class RowView : public Control {
     DWORD bars_ = 0;  // WS_VSCROLL, WS_HSCROLL: the bars that may come
 
   private:
-    std::string typed_;
+    std::u32string typed_;
     DWORD typedTime_ = 0;
 };
