@@ -8,6 +8,7 @@
 #include "options/host/index_control.h"
 #include "options/shared/testing/dialog_hands.h"
 #include "platform/system/files.h"
+#include "platform/system/fill_in.h"
 #include "platform/system/ini.h"
 #include "platform/system/time.h"
 
@@ -120,6 +121,12 @@ TEST(OptionHost, TellsWhenSettingsAreLost) {
     EXPECT_TRUE(RemoveDirectory(settings));
 }
 
+// The next scan begins with the first number again.
+void TakePagesAway(const std::string& folder) {
+    for (int number = 1; DeleteFile((folder + FillIn("/page-%03d.png", {number})).c_str()); ++number) {
+    }
+}
+
 HostOptions ScanInto(const std::string& folder, const std::string& paper) {
     PrepareHostFolder();
     HostOptions options;
@@ -133,6 +140,7 @@ TEST(OptionHost, ScansByWhatFerretHasSetUp) {
     HostOptions options = ScanInto(folder, "photo");
     options.showsSetup = false;
     const auto scanFront = [&] {
+        TakePagesAway(folder);
         RunVelmor(options);
         return ReadWholeFile(folder + "/page-001.png").value_or("");
     };
@@ -228,6 +236,7 @@ TEST(OptionHost, CalibratesItsScanner) {
 TEST(OptionHost, ScansByWhatOtterHasSetUp) {
     const std::string folder = std::getenv("SCANNING_ROOT");
     const auto scan = [&](const std::string& arguments) {
+        TakePagesAway(folder);
         return Type("otter --no-setup --folder " + folder + " " + arguments);
     };
     const auto page = [&] { return ReadWholeFile(folder + "/page-001.png").value_or(""); };

@@ -35,7 +35,7 @@ std::uint32_t ColourAt(const sim::Picture& picture, int x, int y) {
     return static_cast<std::uint32_t>(dot[0] << 16 | dot[1] << 8 | dot[2]);
 }
 
-void SavePicture(const sim::Picture& picture, const std::string& path) {
+std::string PackPicture(const sim::Picture& picture) {
     cairo_surface_t* page = cairo_image_surface_create(CAIRO_FORMAT_RGB24, picture.width, picture.rows);
     for (int y = 0; y < picture.rows; ++y) {
         auto* row = reinterpret_cast<std::uint32_t*>(cairo_image_surface_get_data(page) +
@@ -43,9 +43,14 @@ void SavePicture(const sim::Picture& picture, const std::string& path) {
         for (int x = 0; x < picture.width; ++x) row[x] = ColourAt(picture, x, y);
     }
     cairo_surface_mark_dirty(page);
-    const cairo_status_t result = cairo_surface_write_to_png(page, path.c_str());
+    std::string png;
+    const auto add = [](void* closure, const unsigned char* data, unsigned size) {
+        static_cast<std::string*>(closure)->append(reinterpret_cast<const char*>(data), size);
+        return CAIRO_STATUS_SUCCESS;
+    };
+    cairo_surface_write_to_png_stream(page, add, &png);
     cairo_surface_destroy(page);
-    if (result != CAIRO_STATUS_SUCCESS) throw std::runtime_error(path + " can't be written.");
+    return png;
 }
 
 }  // namespace
@@ -61,14 +66,15 @@ std::vector<sim::Picture> TakeFront(const sim::Sheet& sheet) {
 
 void ScanStack(const HostOptions& options, const FeedSheet& feed, const TakePages& take) {
     fs::create_directories(options.folder);
-    int number = 0;
+    int number = 0, lastFile = 0;
     for (sim::Sheet& sheet : sim::ReadStack(options.paper)) {
         std::string remark;
         if (!feed(sheet, remark)) continue;
         for (const sim::Picture& picture : take(sheet)) {
-            const std::string path = fs::path(options.folder) / FillIn("page-%03d.png", {++number});
-            SavePicture(picture, path);
-            std::printf("Page %d: %s%s\n", number, path.c_str(), remark.c_str());
+            const auto path = MakeNumberedFile(options.folder, "png", lastFile);
+            if (!path || !WriteWholeFile(*path, PackPicture(picture)))
+                throw std::runtime_error(path.value_or(options.folder) + " can't be written.");
+            std::printf("Page %d: %s%s\n", ++number, path->c_str(), remark.c_str());
         }
     }
     std::printf("%d pages scanned.\n", number);

@@ -142,6 +142,10 @@ std::optional<std::string> ReadWholeFile(std::string_view path);
 // The old content or the new one, never half of it, whatever happens in between. Makes the folders it needs.
 bool WriteWholeFile(std::string_view path, std::string_view content);
 
+// A new, empty file "page-007.tif" behind those that are there, whoever has put them there: his alone who asks, until
+// WriteWholeFile or a rename fills it. Nothing when none can be made, with errno.
+std::optional<std::string> MakeNumberedFile(const std::string& folder, const char* ending, int& lastNumber);
+
 // Keeps other processes and threads out of the file `path`, by a lock file "PATH.lock" beside it. Who holds it for seconds
 // only wants to be in the way: others write without it then.
 class FileLock {

@@ -156,6 +156,17 @@ BOOL CopyFile(const char* source, const char* target, BOOL failIfExists) {
 }
 
 // A holder takes its lock file away, so those who were waiting for that one have to begin again.
+std::optional<std::string> MakeNumberedFile(const std::string& folder, const char* ending, int& lastNumber) {
+    for (;;) {
+        char name[40];
+        std::snprintf(name, sizeof(name), "/page-%03d.%s", ++lastNumber, ending);
+        const std::string path = LinuxPath(folder) + name;
+        const Descriptor file(open(path.c_str(), O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR));
+        if (file >= 0) return path;
+        if (errno != EEXIST) return std::nullopt;
+    }
+}
+
 static bool IsStillThere(int file, const std::string& path) {
     struct stat locked = {}, present = {};
     return fstat(file, &locked) == 0 && stat(path.c_str(), &present) == 0 &&

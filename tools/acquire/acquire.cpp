@@ -3,12 +3,12 @@
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
-#include <fstream>
 #include <stdexcept>
 #include <string>
 
 #include "platform/scsi/closed_files.h"
 #include "platform/system/command_line.h"
+#include "platform/system/files.h"
 #include "tools/acquire/badger_scan.h"
 #include "tools/acquire/twain_scan.h"
 
@@ -81,22 +81,13 @@ Options ReadOptions(const std::vector<std::string>& arguments) {
     return options;
 }
 
-// Behind those that are there already.
-fs::path NextFile(const fs::path& folder) {
-    static int number = 0;
-    for (;;) {
-        char name[30];
-        std::snprintf(name, sizeof(name), "page-%03d.bmp", ++number);
-        if (!fs::exists(folder / name)) return folder / name;
-    }
-}
-
-void Save(const PixelRows& page, int dotsPerInch, const fs::path& path) {
+fs::path Save(const PixelRows& page, int dotsPerInch, const fs::path& folder) {
+    static int lastNumber = 0;
     const std::vector<std::uint8_t> bytes = PackDib(page, dotsPerInch, true);
-    std::ofstream file(path, std::ios::binary);
-    file.write(reinterpret_cast<const char*>(bytes.data()), std::ssize(bytes));
-    file.close();
-    if (!file) throw std::runtime_error("\"" + path.string() + "\" can't be written.");
+    const auto path = MakeNumberedFile(folder.string(), "bmp", lastNumber);
+    if (!path || !WriteWholeFile(*path, {reinterpret_cast<const char*>(bytes.data()), bytes.size()}))
+        throw std::runtime_error("\"" + path.value_or(folder.string()) + "\" can't be written.");
+    return *path;
 }
 
 int Scan(const Options& options) {
@@ -107,8 +98,7 @@ int Scan(const Options& options) {
                       : options.wish.engine == "twain" ? ScanWithTwain
                                                        : ScanWithEngine;
     const auto save = [&](const PixelRows& page, int dotsPerInch) {
-        const fs::path path = NextFile(options.folder);
-        Save(page, dotsPerInch, path);
+        const fs::path path = Save(page, dotsPerInch, options.folder);
         const char* kind = page.bits == 1 ? "black and white" : page.bits == 24 ? "colour" : "grey";
         std::printf("Page %d: %s, %d x %d dots, %s\n", ++pages, path.lexically_normal().c_str(), page.width,
                     page.lines, kind);

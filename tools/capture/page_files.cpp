@@ -1,13 +1,7 @@
 #include "tools/capture/page_files.h"
 
-#include <fcntl.h>
-#include <sys/stat.h>
-#include <unistd.h>
-
-#include <cerrno>
-#include <cstdio>
-
 #include "platform/com/error_info.h"
+#include "platform/system/files.h"
 #include "platform/system/paths.h"
 #include "tools/capture/texts.h"
 
@@ -33,19 +27,11 @@ KeptPage PageFiles::Keep(IWkPage& page) {
 
 // The engine's names are made for programs. An empty file keeps the new name from others who scan into the same folder.
 fs::path PageFiles::NameFile(const fs::path& file) {
-    fs::path path;
-    int taken = -1;
-    do {
-        char name[30];
-        std::snprintf(name, sizeof(name), "page-%03d.tif", ++lastNumber_);
-        path = folder_ / name;
-        taken = open(path.c_str(), O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR);
-    } while (taken < 0 && errno == EEXIST);
-    if (taken < 0) return file;
-    close(taken);
+    const auto path = MakeNumberedFile(folder_.string(), "tif", lastNumber_);
+    if (!path) return file;
     std::error_code failure;
-    fs::rename(file, path, failure);
-    if (!failure) return path;
-    fs::remove(path, failure);
+    fs::rename(file, *path, failure);
+    if (!failure) return *path;
+    fs::remove(*path, failure);
     return file;
 }
