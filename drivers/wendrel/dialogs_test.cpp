@@ -56,6 +56,21 @@ TEST_F(WendrelDialogs, OnlyATextThatCanBePrintedClosesTheImprintersDialog) {
     EXPECT_STREQ(kept, "Paid %1D");
 }
 
+TEST_F(WendrelDialogs, DefaultsAreThoseOfTheirDialog) {
+    constexpr int more = 1032, defaults = 1056, sharpness = tag::Emphasis, longPaper = 5418;
+    Start("MWF 3577");
+    host->Set(tag::ScanType, 4);
+    host->Set(sharpness, 0);
+    host->Set(longPaper, 1);
+    Open([&](HWND dialog) {
+        OpenInner(dialog, more, [&](HWND inner) { Click(inner, defaults); });
+        Click(dialog, IDOK);
+    });
+    EXPECT_EQ(host->Get(sharpness), 2);
+    EXPECT_EQ(host->Get(longPaper), 0);
+    EXPECT_EQ(host->Get(tag::ScanType), 4);
+}
+
 TEST_F(WendrelDialogs, ACurveOfTheUsersOwnHasToBeThere) {
     Start("DT-L3171");
     Choose(sim::ImageKind::Grey, false);

@@ -1,5 +1,6 @@
 #include "kit/dialogs/button_functions.h"
 
+#include "kit/dialogs/control.h"
 #include "platform/window/input.h"
 #include "platform/window/window.h"
 
@@ -8,6 +9,22 @@ LRESULT SDKDefaultFunc(SDKDriverBaseC* driver, LPARAM) {
     if (kept) kept->SaveValues();
     driver->ResetTags(0);
     if (kept) kept->RestoreValues();
+    driver->UpdateControls(true);
+    return 0;
+}
+
+// The window is the dialog, or the button on it.
+LRESULT SDKDefaultChildrenFunc(SDKDriverBaseC* driver, LPARAM window) {
+    std::vector<SDKTagBaseC*> shown;
+    for (HWND dialog = static_cast<HWND>(window); dialog && shown.empty(); dialog = GetParent(dialog)) {
+        for (BoundControl* bound : driver->GetControls()) {
+            auto* control = dynamic_cast<SDKCustCtrlC*>(bound);
+            if (!control || GetParent(control->Window()) != dialog || control->IsPushButton()) continue;
+            if (SDKTagBaseC* tag = control->GetHelpTag(control->Window())) shown.push_back(tag);
+        }
+    }
+    for (int round = 0; round < 2; ++round)  // a default may follow another setting
+        for (SDKTagBaseC* tag : shown) tag->ResetAllCells();
     driver->UpdateControls(true);
     return 0;
 }

@@ -7,6 +7,9 @@
 // Puts all settings back to their defaults, but for "UseOldAffects".
 LRESULT SDKDefaultFunc(SDKDriverBaseC* driver, LPARAM window);
 
+// ... those alone that the dialog shows.
+LRESULT SDKDefaultChildrenFunc(SDKDriverBaseC* driver, LPARAM window);
+
 // "Network...": lets the user manage scanners that computers share.
 LRESULT SDKNetworkDialogFunc(SDKDriverBaseC* driver, LPARAM window);
 
@@ -40,6 +43,7 @@ LRESULT SDKDitherReadFunc(SDKDriverBaseC* driver, LPARAM window) {
 #define DIALOG_EXPORTS                                                                          \
     {"SDKDialogFunc", 0, ExportedFunction(&SDKDialogFunc)},                                     \
         {"SDKDefaultFunc", 0, ExportedFunction(&SDKDefaultFunc)},                               \
+        {"SDKDefaultChildrenFunc", 0, ExportedFunction(&SDKDefaultChildrenFunc)},               \
         {"SDKShowDialogFunc", 0, ExportedFunction(&SDKShowDialogFunc)},                         \
         {"_SDKNetworkDialogFunc@8", 0, ExportedFunction(&SDKNetworkDialogFunc)},                \
         {"SDKShareScannerFunc", 0, ExportedFunction(&SDKShareScannerFunc)},                     \

@@ -11,8 +11,14 @@
 
 namespace {
 
-constexpr char fileName[] = "QELIP.QXN";
-constexpr int begin = 0x300, end = 0;
+struct Version {
+    const char* file;
+    int begin;  // what it is told
+    bool hasHelp, usesPages;
+};
+constexpr Version usual{"QELIP.QXN", 0x300, true, false}, newer{"QelIP2.QXN", 0x700F00, false, true};
+constexpr int end = 0;
+constexpr char pagesFile[] = "QELMDLN.DLL";
 
 std::string InRuntimeFolder(const std::string& file) {
     return WindowsFolder() + "\\ORRINLT\\" + file;
@@ -45,28 +51,47 @@ void HandOverHelp() {
 // Several scans and dialogs may need it at a time.
 struct FilterDriver {
     std::mutex lock;
+    const Version* version = &usual;
     int uses = 0;
-    HMODULE library = 0;
+    HMODULE library = 0, pages = 0;
 
     void Tell(int what) const {
         if (auto* main = library ? FindExport<int(int)>(library, "QelMain2") : nullptr) main(what);
+    }
+    void TellPages(const char* what) const {
+        if (auto* function = pages ? FindExport<void()>(pages, what) : nullptr) function();
     }
 };
 FilterDriver filterDriver;
 
 }  // namespace
 
+// Somebody may have it from another place.
+static HMODULE Load(const std::string& folder, const char* file) {
+    const HMODULE loaded = GetModuleHandle(file);
+    return LoadLibrary((loaded ? ModulePath(loaded) : folder + file).c_str());
+}
+
+void ChooseNewerFilterDriver() {
+    filterDriver.version = &newer;
+}
+
 FilterDriverUse::FilterDriverUse() {
     const std::lock_guard guard(filterDriver.lock);
     if (filterDriver.uses++ != 0) return;
-    filterDriver.library = LoadLibrary(InRuntimeFolder(fileName).c_str());
-    filterDriver.Tell(begin);
-    HandOverHelp();
+    const Version& version = *filterDriver.version;
+    filterDriver.library = Load(InRuntimeFolder(""), version.file);
+    filterDriver.Tell(version.begin);
+    if (version.hasHelp) HandOverHelp();
+    if (version.usesPages) filterDriver.pages = Load(SystemFolder() + "\\", pagesFile);
+    filterDriver.TellPages("QelmInitialize");
 }
 
 FilterDriverUse::~FilterDriverUse() {
     const std::lock_guard guard(filterDriver.lock);
     if (--filterDriver.uses != 0) return;
     filterDriver.Tell(end);
-    if (const HMODULE library = std::exchange(filterDriver.library, 0)) FreeLibrary(library);
+    filterDriver.TellPages("QelmDone");
+    for (HMODULE* library : {&filterDriver.library, &filterDriver.pages})
+        if (const HMODULE loaded = std::exchange(*library, 0)) FreeLibrary(loaded);
 }

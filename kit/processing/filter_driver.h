@@ -2,6 +2,9 @@
 // Nothing happens without it.
 #pragma once
 
+// Some drivers work with its successor, QelIP2.QXN, and with the runtime's pages. They say so before they use it.
+void ChooseNewerFilterDriver();
+
 // While one lives, the filter driver works, and its settings dialog knows the help file.
 class FilterDriverUse {
   public:

@@ -160,13 +160,18 @@ TEST(FilterDriver, WorksWhileSomebodyNeedsIt) {
     char path[1024];
     ASSERT_TRUE(GetModuleFileName(stub, path, sizeof path));
     CreateDirectory((WindowsFolder() + "\\ORRINLT").c_str(), nullptr);
-    ASSERT_TRUE(CopyFile(path, (WindowsFolder() + "\\ORRINLT\\QELIP.QXN").c_str(), FALSE));
+    for (const char* name : {"QELIP.QXN", "QelIP2.QXN"})
+        ASSERT_TRUE(CopyFile(path, (WindowsFolder() + "\\ORRINLT\\" + name).c_str(), FALSE));
     FreeLibrary(stub);
-    {
+    const auto use = [] {
         const FilterDriverUse scan;
         const FilterDriverUse dialog;
-    }
+    };
+    use();
     EXPECT_EQ(ReadIniText("Filter driver", "Told", "", "qelip.ini"), "768;0;");
+    ChooseNewerFilterDriver();
+    use();
+    EXPECT_EQ(ReadIniText("Filter driver", "Told", "", "qelip.ini"), "768;0;7343872;0;");
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include "drivers/wendrel/callbacks.h"
 #include "kit/entry.h"
+#include "kit/processing/filter_driver.h"
 
 std::unique_ptr<SDKDriverBaseC> CreateDriver() {
     static constexpr std::string_view names[] = {"MWF 3577",      "MWF 3599",     "MWF 3577 USB",
@@ -19,6 +20,7 @@ std::unique_ptr<SDKDriverBaseC> CreateDriver() {
         .probedLength = 17,
         .errorWithoutScanner = error::NoConfiguration,
     };
+    ChooseNewerFilterDriver();
     return std::make_unique<WendrelDriverC>(tables);
 }
 
@@ -27,7 +29,7 @@ static LRESULT DefaultExtended(SDKDriverBaseC* driver, LPARAM dialog) {
     driver->GetTagByName("ImgEmphasis").SetLong(0, 2);
     driver->GetTagByName("MyLightSourceF").SetLong(0, 0);
     driver->GetTagByName("MyLightSourceB").SetLong(0, 0);
-    return SDKDefaultFunc(driver, dialog);
+    return SDKDefaultChildrenFunc(driver, dialog);
 }
 
 const ModuleExport moduleExports[] = {
