@@ -32,6 +32,9 @@ LRESULT ReadCurve(SDKDriverBaseC* driver, LPARAM window) {
     });
 }
 
+// ... into the tables that the chosen curve numbers, if there are any.
+DialogCallback ReadChosenCurve;
+
 // clang-format off
 #define WENDREL_DIALOG_EXPORTS                                                                                          \
     {"STATUSDIALOG_start", 0, ExportedFunction(&StatusStart)},                                                          \
@@ -41,5 +44,6 @@ LRESULT ReadCurve(SDKDriverBaseC* driver, LPARAM window) {
     {"IMPRINTERDIALOG_start", 0, ExportedFunction(&NothingToDo)},                                                       \
     {"IMPRINTERDIALOG_exit", 0, ExportedFunction(&ImprinterExit)},                                                      \
     {"Default_ImprinterFunc", 0, ExportedFunction(&DefaultImprinter)},                                                  \
+    {"_GammaReadFunc@8", 0, ExportedFunction(&ReadChosenCurve)},                                                        \
     {"_GammaReadFuncMono@8", 0, ExportedFunction(&ReadCurve<'M'>)}
 // clang-format on

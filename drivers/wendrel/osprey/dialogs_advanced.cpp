@@ -85,6 +85,7 @@ LRESULT DefaultAdvancedOnce(SDKDriverBaseC* driver, LPARAM window) {
         if (selected != 0 && !hasTwoPictures) continue;
         const KeyValue picture(driver->GetTag(tag::Window), selected);
         SetAll(driver, ofEachPicture);
+        driver->GetTag(tag::Dither).SetAscii("None");
     }
     SetAll(driver, ofTheScan);
     return DefaultOspreyImprinter(driver, window);
