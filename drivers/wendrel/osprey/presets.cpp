@@ -10,20 +10,34 @@
 
 static constexpr char section[] = "Settings", nameKey[] = "PresetName";
 
-std::string PresetList::FileOf(int number) const {
+std::string PresetList::PathOf(int file) const {
     char name[16];
-    std::snprintf(name, sizeof(name), "UI_%04d.ini", number);
+    std::snprintf(name, sizeof(name), "UI_%04d.ini", file);
     return folder_ + name;
+}
+
+std::string PresetList::FileOf(int number) const {
+    return PathOf(files_.at(static_cast<std::size_t>(number - 1)));
 }
 
 void PresetList::Open(const std::string& folder) {
     folder_ = folder;
     names_.clear();
-    while (std::ssize(names_) < mostPresets) {
-        const std::string file = FileOf(static_cast<int>(names_.size()) + 1);
-        const std::string name = ReadIniText(section, nameKey, "", file.c_str());
-        if (name.empty()) return;
+    files_.clear();
+    for (int file = 1; file <= mostPresets; ++file) {
+        const std::string name = ReadIniText(section, nameKey, "", PathOf(file).c_str());
+        if (name.empty()) continue;
         names_.push_back(name);
+        files_.push_back(file);
+    }
+    CloseGaps();
+}
+
+void PresetList::CloseGaps() {
+    int last = 0;
+    for (int& file : files_) {
+        if (file > last + 1 && MoveFile(PathOf(file).c_str(), PathOf(last + 1).c_str())) file = last + 1;
+        last = file;
     }
 }
 
@@ -34,12 +48,14 @@ int PresetList::Find(std::string_view name) const {
 
 int PresetList::Save(SDKDriverBaseC& driver, const std::string& name) {
     const int known = Find(name);
-    const int number = known ? known : static_cast<int>(names_.size()) + 1;
-    const std::string file = FileOf(number);
+    const int next = files_.empty() ? 1 : files_.back() + 1;
+    const std::string file = known ? FileOf(known) : PathOf(next);
     WriteSettingsFile(driver, section, file.c_str());
     if (!WritePrivateProfileString(section, nameKey, name.c_str(), file.c_str())) throw error::WriteFailed;
-    if (!known) names_.push_back(name);
-    return number;
+    if (known) return known;
+    names_.push_back(name);
+    files_.push_back(next);
+    return static_cast<int>(names_.size());
 }
 
 void PresetList::Load(SDKDriverBaseC& driver, int number) const {
@@ -48,8 +64,7 @@ void PresetList::Load(SDKDriverBaseC& driver, int number) const {
 
 void PresetList::Delete(int number) {
     if (!DeleteFile(FileOf(number).c_str())) throw error::WriteFailed;
-    const int last = static_cast<int>(names_.size());
     names_.erase(names_.begin() + number - 1);
-    for (int next = number + 1; next <= last; ++next)
-        if (!MoveFile(FileOf(next).c_str(), FileOf(next - 1).c_str())) throw error::WriteFailed;
+    files_.erase(files_.begin() + number - 1);
+    CloseGaps();
 }

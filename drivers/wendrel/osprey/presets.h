@@ -1,4 +1,5 @@
-// Settings that the user has saved under names: "UI_0001.ini" and so on in the scanner's folder, without gaps.
+// Settings that the user has saved under names: "UI_0001.ini" and so on in the scanner's folder. Gaps are closed; one that stays
+// hides nothing.
 #pragma once
 
 #include <string>
@@ -23,6 +24,10 @@ class PresetList {
     std::string FileOf(int number) const;
 
   private:
+    std::string PathOf(int file) const;
+    void CloseGaps();
+
     std::string folder_;
     std::vector<std::string> names_;
+    std::vector<int> files_;  // their numbers
 };

@@ -140,6 +140,13 @@ TEST_F(OspreyUser, PresetsAreKept) {
         host->Set(mirror, 0);
         Click(dialog, IDCANCEL);
     });
+    DeleteFile((Folder() + "UI_0001.ini").c_str());  // as when somebody pulls the plug
+    StartAgain();
+    Open([&](HWND dialog) {
+        host->Set(preset, 2);
+        EXPECT_EQ(Text(dialog, list), "Four");
+        Click(dialog, IDCANCEL);
+    });
 }
 
 TEST_F(OspreyUser, PageSizesOfTheUsersOwnAreCutWithTheirArea) {
