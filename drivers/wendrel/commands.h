@@ -302,6 +302,13 @@ struct SubWindowData : SDKCmdC {
     Reserved reserved49{this, 39};
 };
 
+struct SendGammaCDB : TransferCDB {
+    explicit SendGammaCDB(int table) : TransferCDB("SendGammaCDB", 0x2A, table, 266) {}
+};
+struct SendDitherCDB : TransferCDB {
+    SendDitherCDB() : TransferCDB("SendDitherCDB", 0x2A, DitherTable, 74) {}
+};
+
 struct SendGammaData : SDKCmdC {
     SendGammaData() : SDKCmdC("SendGammaData") {}
     Reserved reserved0{this, 10};
@@ -334,8 +341,12 @@ struct XYPixelData : SDKCmdC {
 struct AdjustData : SDKCmdC {
     AdjustData() : SDKCmdC("AdjustData") {}
     Word DummyLine{this, "DummyLine"};  // by how much the back begins later, 1/1200 inch
-    Bytes FrontColours{this, "FKrr-FKbb", 18};
-    Bytes BackColours{this, "BKrr-BKbb", 18};
+    Word FKrr{this, "FKrr"}, FKrg{this, "FKrg"}, FKrb{this, "FKrb"};
+    Word FKgr{this, "FKgr"}, FKgg{this, "FKgg"}, FKgb{this, "FKgb"};
+    Word FKbr{this, "FKbr"}, FKbg{this, "FKbg"}, FKbb{this, "FKbb"};
+    Word BKrr{this, "BKrr"}, BKrg{this, "BKrg"}, BKrb{this, "BKrb"};
+    Word BKgr{this, "BKgr"}, BKgg{this, "BKgg"}, BKgb{this, "BKgb"};
+    Word BKbr{this, "BKbr"}, BKbg{this, "BKbg"}, BKbb{this, "BKbb"};
     Byte Multiple{this, "Multiple"};
     Byte BackGroundLevel{this, "BackGroundLevel"};
 };

@@ -29,6 +29,15 @@ LRESULT LoadTable(SDKDriverBaseC* driver, LPARAM window, const std::function<voi
     return 0;
 }
 
+LRESULT ReadChosenCurve(SDKDriverBaseC* driver, LPARAM window) {
+    constexpr int tables = 1383, lengths = 1367;
+    const auto curve = static_cast<int>(driver->GetTagLong("Gamma"));
+    return LoadTable(driver, window, [&] {
+        if (SDKTagBaseC* table = driver->FindTag(tables + curve))
+            driver->LoadGammaFile(table, driver->FindTag(lengths + curve), static_cast<HWND>(window));
+    });
+}
+
 LRESULT ExtendedExit(SDKDriverBaseC* driver, LPARAM dialog) {
     if (Wendrel(driver).HasItsCurves()) return 0;
     return KeepOpen(driver, dialog, "Gamma file is not downloaded.");

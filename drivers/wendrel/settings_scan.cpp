@@ -29,9 +29,13 @@ bool CanDetectControlSheets(SDKTagBaseC& tag) {
 TagLong FetchDetection(SDKTagBaseC& tag, int) {
     return tag.Other("DetectControlSheet").GetLong() != 0;
 }
+// Whoever switches it on again gets what he had.
 void StoreDetection(SDKTagBaseC& tag, int, TagLong detects) {
-    const bool skips = tag.Other("SkipControlSheet").GetLong() != 0;
-    tag.Other("DetectControlSheet").SetLong(0, !detects ? 0 : skips ? 2 : 1);
+    SDKTagBaseC &detection = tag.Other("DetectControlSheet"), &skipping = tag.Other("SkipControlSheet");
+    const TagLong before = detection.GetLong();
+    if ((before != 0) == (detects != 0)) return;
+    if (before != 0) skipping.SetCellLong(0, before == 2);
+    detection.SetLong(0, before != 0 ? 0 : skipping.GetCellLong() ? 2 : 1);
 }
 TagLong FetchSkipping(SDKTagBaseC& tag, int) {
     return tag.Other("DetectControlSheet").GetLong() == 2;
@@ -46,6 +50,11 @@ TagLong FetchJobSeparation(SDKTagBaseC& tag, int) {
 }
 void StoreJobSeparation(SDKTagBaseC& tag, int, TagLong separates) {
     tag.Other("DetectJobSep").SetLong(0, separates != 0);
+}
+
+// Only colour comes faster.
+SDKChoiceBaseC FeedingSpeeds(SDKTagBaseC& tag) {
+    return IsColour(tag) || IsUnrestricted(tag) ? List({1, 2}) : One(1);
 }
 
 SDKChoiceBaseC StopMode(SDKTagBaseC& tag) {
@@ -68,7 +77,7 @@ std::span<const Setting> FeedingSettings() {
          .texts = {{0, "Beep~Action"}, {anyOther, "Stop Scanning~Action"}}},
         {.id = 5418, .name = "LongPaper", .choice = List({0, 1}), .readOnly = Never},
         {.id = 5084, .name = "LengthControl", .choice = List({0, 1}), .readOnly = Never},
-        {.id = 1408, .name = "FeedingSpeed", .choice = List({1, 2}), .readOnly = Never,
+        {.id = 1408, .name = "FeedingSpeed", .choice = FeedingSpeeds, .readOnly = Never,
          .texts = {{0, "Slow"}, {1, "Normal"}, {anyOther, "Fast"}}},
         {.name = "ManualFeed", .readOnly = Never,
          .texts = {{0, "Off"}, {1, "On"}, {2, "Start Button"}, {3, "Automatic Start"}}},

@@ -26,7 +26,7 @@ Levels WendrelDriverC::GetCurve(const char* setting) {
 void WendrelDriverC::SendCurve(const Levels& levels, int channel, int dataType) {
     SendGammaData curve;
     std::ranges::copy(levels, curve.Data.Span().begin());
-    SendCDB send(dataType, static_cast<int>(curve.GetLength()));
+    SendGammaCDB send(dataType);
     send.DataTypeQualifier = static_cast<std::uint32_t>(channel);
     device_.SendCmdWriteBlock(send, curve);
 }
@@ -34,7 +34,7 @@ void WendrelDriverC::SendCurve(const Levels& levels, int channel, int dataType) 
 void WendrelDriverC::SendDither(const char* setting) {
     SendDitherData pattern;
     FillTable(pattern.Data.Span(), setting);
-    device_.SendCmdWriteBlock(SendCDB(DitherTable, static_cast<int>(pattern.GetLength())), pattern);
+    device_.SendCmdWriteBlock(SendDitherCDB(), pattern);
 }
 
 void WendrelDriverC::SendTables(int side) {

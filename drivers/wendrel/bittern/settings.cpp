@@ -101,11 +101,6 @@ void StoreSecondStart(SDKTagBaseC& tag, int, TagLong value) {
     tag.Other("ImprinterStart").SetLong(0, value);
 }
 
-// In other kinds of image it changes nothing.
-bool ShowsSpeed(SDKTagBaseC& tag) {
-    return !InDialog(tag) || IsColour(tag);
-}
-
 bool IsFedByMachine(SDKTagBaseC& tag) {
     return !Is<"ManualFeed", 1>(tag);
 }
@@ -196,7 +191,6 @@ std::span<const Setting> BitternSettings() {
                    {anyOther, "6x6 Matrix"}}},
 
         // ---- Paper, imprinter, rollers
-        {.name = "FeedingSpeed", .enabled = ShowsSpeed},
         {.name = "ImprinterWhichCounter", .choice = List({0, 1}), .readOnly = Never, .saved = true},
         {.name = "ImprinterSide", .choice = One(0)},
         {.name = "ImprinterStart", .keys = {"ImprinterWhichCounter"}},

@@ -1,8 +1,11 @@
 #include "drivers/wendrel/imaging/mink_library.h"
 
 #include <cstring>
+#include <iterator>
+#include <string>
 
 #include "drivers/wendrel/device.h"
+#include "platform/system/debug.h"
 #include "platform/system/memory.h"
 
 static constexpr char execute[] = "ZELK_ImgFlt_Execute";
@@ -62,7 +65,17 @@ ZELK_IMG_INF MinkLibrary::Describe(const PageImage& page, int dotsPerInch) {
             .imgDpiY = static_cast<DWORD>(dotsPerInch)};
 }
 
+// For whoever looks at the trace: which filter it was.
+static void TraceError(int code) {
+    constexpr const char* filters[] = {nullptr, "GAMMA",       "WLEVEL",      nullptr,  "DITHER", "SUBAREA",
+                                       "DTH",   "ASEPARATION", "REMOVENOISE", "INVERT", "MEMORY", "VERSION"};
+    const auto place = static_cast<std::size_t>(code);
+    const char* const filter = place < std::size(filters) && filters[place] ? filters[place] : "OTHERS";
+    OutputDebugString(("System Err. fnGetZelkImgFlt IMG_FLT_ERR_" + std::string(filter) + "\n").c_str());
+}
+
 PageImage MinkLibrary::TakeResult(int code, const ZELK_IMG_INF& record, PageImage page) {
+    if (code != IMG_FLT_OK) TraceError(code);
     PageImage result = ResultOf(record, std::move(page));
     if (code == IMG_FLT_ERR_MEMORY) throw error::OutOfMemory;
     if (code != IMG_FLT_OK) throw error::ImageFilterFailed;

@@ -24,9 +24,6 @@ SDKChoiceBaseC TotalOrientations(SDKTagBaseC& tag) {
     return IsCard(tag) ? List({1, 3, 6, 8}) : StandardChoice(tag);
 }
 
-SDKChoiceBaseC FeedingSpeeds(SDKTagBaseC& tag) {
-    return IsColour(tag) ? List({1, 2}) : One(1);
-}
 SDKChoiceBaseC Curves(SDKTagBaseC& tag) {
     return IsColour(tag) ? List({0, 7}, 7) : List({0, 1, 7}, 7);
 }
@@ -91,12 +88,10 @@ std::span<const Setting> LapwingSettings() {
         {.name = "ImprinterStep", .fallback = 1},
         {.name = "ImprinterOrient", .fallback = 2},
         {.name = "ImprinterStart", .fallback = 1},
-        {.name = "ImprinterBoldFont", .choice = TextList({{"Bold"}, {"Normal"}}).Default("Normal")},
         {.name = "ImprinterAutoIncrement", .choice = One(1), .fallback = 1, .enabled = Never},
 
         {.id = privateId, .name = "WhiteLevel", .choice = One(0), .enabled = Never, .saved = true},
         {.id = privateId, .name = "FitToPage", .choice = One(0), .saved = true},
-        {.name = "FeedingSpeed", .choice = FeedingSpeeds},
         {.name = "Gamma", .choice = Curves, .fallback = 7, .enabled = Not<IsBitonal>,
          .texts = {{1, "User Download"}, {7, "Gamma for CRT"}, {anyOther, "Normal"}}},
         {.name = "GammaEnabled", .enabled = Not<IsBitonal>},

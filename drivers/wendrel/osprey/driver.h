@@ -174,6 +174,7 @@ class OspreyDriverC final : public WendrelDriverC {
     void FillCompression(wendrel::SetWindowData& window);
     void FillLevels(wendrel::SetWindowData& window);
     void FillColour(wendrel::SetWindowData& window);
+    bool IsSmooth();
     bool MakesTone();  // of the picture that "Window" selects; else the scanner does
     std::uint32_t GetEmphasisCode(int sharpness);
     void FillSheets(wendrel::SetWindowData& window);

@@ -251,38 +251,45 @@ TEST_F(Osprey, TakesTwoPictures) {
     EXPECT_TRUE(pages[3].data == Photograph("letter", SheetSide::Back, {}));
 }
 
+// An application counts them, a user ticks them.
 TEST_F(Osprey, PartsHaveTheirOwnTone) {
-    constexpr int parts = 1709, dither = 1280, left = 320, top = 300, width = 800, lines = 500;
-    Choose(ImageKind::Lineart, false);
-    host->Set(tag::Window, 1);
-    host->Set(parts, 1);
-    host->Set(tag::XPosition, left);
-    host->Set(tag::YPosition, top);
-    host->Set(tag::ImageWidth, width);
-    host->Set(tag::ImageLength, lines);
-    host->Set(dither, "Bayer Dither 64");
-    host->Set(parts, 0);
-    host->Set(tag::Window, 0);
-    Open([&](HWND dialog) {
-        constexpr int editParts = 1141, usePart = 1404;
-        OpenInner(dialog, editParts, [&](HWND inner) { Click(inner, usePart); });
-        Click(dialog, IDOK);
-    });
-    PutPaper("letter");
-    const auto pages = host->ScanAll();
-    ASSERT_EQ(pages.size(), 1u) << host->ErrorText(host->end);
+    constexpr int part = 1709, parts = 1711, left = 320, top = 300, width = 800, lines = 500;
     const auto plain = Photograph("letter", SheetSide::Front, {});
-    const auto& page = pages.front().data;
-    ASSERT_EQ(page.size(), plain.size());
-    constexpr int row = 1696 / 8;
-    int inside = 0, outside = 0;
-    for (int y = 0; y < 2200; ++y)
-        for (int x = 0; x < row; ++x) {
-            const bool isInside = top <= y && y < top + lines && left / 8 <= x && x < (left + width) / 8;
-            (isInside ? inside : outside) += page[y * row + x] != plain[y * row + x];
-        }
-    EXPECT_GT(inside, 100);
-    EXPECT_EQ(outside, 0);
+    for (const bool byNumber : {true, false}) {
+        SCOPED_TRACE(byNumber);
+        host->driver.Send(message::ResetTags);
+        Choose(ImageKind::Lineart, false);
+        host->Set(tag::Window, 1);
+        host->Set(parts, byNumber);
+        host->Set(part, 1);
+        host->Set(tag::XPosition, left);
+        host->Set(tag::YPosition, top);
+        host->Set(tag::ImageWidth, width);
+        host->Set(tag::ImageLength, lines);
+        host->Set(tag::Dither, "Bayer Dither 64");
+        host->Set(part, 0);
+        host->Set(tag::Window, 0);
+        if (!byNumber)
+            Open([&](HWND dialog) {
+                constexpr int editParts = 1141, usePart = 1404;
+                OpenInner(dialog, editParts, [&](HWND inner) { Click(inner, usePart); });
+                Click(dialog, IDOK);
+            });
+        PutPaper("letter");
+        const auto pages = host->ScanAll();
+        ASSERT_EQ(pages.size(), 1u) << host->ErrorText(host->end);
+        const auto& page = pages.front().data;
+        ASSERT_EQ(page.size(), plain.size());
+        constexpr int row = 1696 / 8;
+        int inside = 0, outside = 0;
+        for (int y = 0; y < 2200; ++y)
+            for (int x = 0; x < row; ++x) {
+                const bool isInside = top <= y && y < top + lines && left / 8 <= x && x < (left + width) / 8;
+                (isInside ? inside : outside) += page[y * row + x] != plain[y * row + x];
+            }
+        EXPECT_GT(inside, 100);
+        EXPECT_EQ(outside, 0);
+    }
 }
 
 // What pages tell of themselves is no order for the next ones.

@@ -63,7 +63,7 @@ ScanPlan OspreyDriverC::MakePlan() {
     plan.keepsSize = plan.crops && IsOn("CropOption") && !isOfUnknownSize;
     const bool isCalendar = IsOn("DuplexType"), isSideways = plan.joinsSides && IsQuarterTurned(*this);
     plan.turnsBacks = isCalendar != isSideways;
-    plan.comesAsJpeg = IsOn("JpegTransfer") && !plan.isAutoColour && GetTagLong(tag::Compression) != jpeg;
+    plan.comesAsJpeg = IsOn("JpegTransfer") && GetTagLong(tag::Compression) != jpeg;
     plan.obeysControlSheets = DetectsControlSheets() && !plan.hasTwoPictures && !plan.isAutoColour &&
                               !plan.removesBlankPages && !plan.SeesWholeSheet() && !IsOn("LongPaper");
     plan.leavesControlSheetsOut = plan.obeysControlSheets && GetTagLong("DetectControlSheet") == 2;
@@ -116,6 +116,8 @@ void OspreyDriverC::DevStartBatch() {
         if (!std::exchange(hasToldWear_, true)) TellWear();
     }
     WendrelDriverC::DevStartBatch();
+    const bool comesInPairs = !plan_.removesBlankPages || GetTagLong(tag::ScanAhead) != 1;
+    if (Scan().IsDuplex() && !comesInPairs) PutTag(tag::ScanType, scan_type::Feeder);
 }
 
 void OspreyDriverC::ReadBackLevels() {

@@ -82,6 +82,9 @@ bool CanFeedByHand(SDKTagBaseC& tag) {
 bool CanHaveOnePicture(SDKTagBaseC& tag) {
     return !HasTwoPictures(tag);
 }
+bool CanHaveFilters(SDKTagBaseC& tag) {
+    return HasImageFilters(tag) && !HasTwoPictures(tag) && Is<"BitsPerSample", 1>(tag);
+}
 bool CanSmoothBackground(SDKTagBaseC& tag) {
     return IsColour(tag);
 }
@@ -132,6 +135,8 @@ std::span<const Setting> ProcessingChoices() {
         {.name = "SmoothBackground", .choice = List({0, 1}), .enabled = CanSmoothBackground, .visible = HasColours,
          .readOnly = IsSideLocked, .saved = true},
         {.name = "RemoveShadow", .enabled = CanHaveOnePicture},
+        {.name = "AnyFilterEnabled", .enabled = CanHaveFilters, .readOnly = IsSideLocked},
+        {.name = "AnyFilterConfigureDlg", .enabled = All<CanHaveFilters, StandardEnabled>, .readOnly = IsSideLocked},
         {.id = 1401, .name = "MirrorImage", .choice = List({0, 1})},
 
         {.name = "SkewStop", .readOnly = IsSideLocked},

@@ -87,10 +87,28 @@ void StoreColourPercent(SDKTagBaseC& tag, const std::string& text) {
     std::ranges::replace(plain, ',', '.');
     const double hundredths = std::strtod(plain.c_str(), nullptr) * 100;
     const double inLimits = std::isnan(hundredths) ? 1 : std::clamp(hundredths, 1.0, 5000.0);
-    tag.Other("ColorPixelRatioHScroll").SetLong(0, static_cast<TagLong>(inLimits + 0.5));
+    constexpr double lost = 1e-6;  // by counting in binary; further digits don't matter
+    tag.Other("ColorPixelRatioHScroll").SetLong(0, static_cast<TagLong>(inLimits + lost));
+}
+
+// ---- How pages come. What the computer changes, it delivers raw
+
+bool CanBeCompressed(SDKTagBaseC& tag) {
+    const bool turnsBacks = IsOn<"DuplexType">(tag) && ScansBothSides(tag);
+    return !turnsBacks && !IsAutoColour(tag) && !Is<"Deskew2", 1, 3>(tag) &&
+           !AnyOf<IsOn<"Crop2">, IsOn<"BorderRemoval">, IsOn<"RemoveBlankPage">, IsOn<"DoubleExposure">>(tag);
+}
+bool HasJpeg(SDKTagBaseC& tag) {
+    const KeyValue first(tag.Other("Window"), 1);
+    return !IsBitonal(tag) && !IsAutoColour(tag);
 }
 
 // ---- Brightness and contrast
+
+// A part of the page that isn't used has none to change.
+bool IsPartIdle(SDKTagBaseC& tag) {
+    return IsOn<"SubWindow">(tag) && !IsOn<"SubWindowEnabled2">(tag);
+}
 
 // A colour page that goes beside one in black and white is delivered as it is.
 bool IsPlainPicture(SDKTagBaseC& tag) {
@@ -203,10 +221,11 @@ std::span<const Setting> ModeSettings() {
          .texts = {{Binary, "Black and White"}, {Grey, "Gray"}, {Colour, "Color"}, {BinaryAndColour, "Black and White + Color"},
                    {BinaryAndGrey, "Black and White + Gray"}, {AutoColour, "Auto Color"}}},
         {.name = "PhotoMetric", .reported = false},
-        {.name = "Compression", .keys = {"Window"}, .reported = false, .afterStore = ShareWithOtherSide},
-        {.id = 5002, .name = "JpegQuality", .choice = Range(1, 100, 1, 75), .readOnly = IsSideLocked, .reported = false},
+        {.name = "Compression", .keys = {"Window"}, .fallback = 1, .enabled = CanBeCompressed, .reported = false, .afterStore = ShareWithOtherSide},
+        {.id = 5002, .name = "JpegQuality", .choice = Range(1, 100, 1, 75), .fallback = 75, .enabled = HasJpeg,
+         .readOnly = IsSideLocked, .reported = false},
         {.id = 530, .name = "JPEGSampling", .choice = List({1, 2, 4}), .texts = {{1, "4:4:4"}, {2, "4:2:2"}, {4, "4:1:1"}}},
-        {.id = 1813, .name = "JpegTransfer", .choice = List({0, 1}), .readOnly = IsSideLocked},
+        {.id = 1813, .name = "JpegTransfer", .choice = List({0, 1}), .enabled = HasJpeg, .readOnly = IsSideLocked},
 
         {.id = 5792, .name = "AutoColor", .choice = List({0, 1}), .declared = CanTellColours, .enabled = CanBeAutoColour},
         {.name = "AutoColorCheckbox", .choice = List({0, 1}), .visible = CanTellColours, .saved = false,
@@ -223,7 +242,8 @@ std::span<const Setting> ModeSettings() {
 
         {.id = 32512, .name = "BrightnessAuto", .keys = {"Window"}, .choice = BrightnessAutomatics, .readOnly = IsSideLocked,
          .afterStore = ShareWithOtherSide},
-        {.name = "BrightnessManual", .keys = {"Window", "SubWindow"}, .fallback = 128, .enabled = IsBrightnessFree},
+        {.name = "BrightnessManual", .keys = {"Window", "SubWindow"}, .fallback = 128, .enabled = IsBrightnessFree,
+         .readOnly = IsPartIdle},
         {.name = "Brightness", .keys = {"Window", "SubWindow"}, .choice = Brightnesses, .fallback = 128},
         {.name = "ContrastManual", .keys = {"Window"}, .fallback = 128, .enabled = IsContrastFree},
         {.name = "Contrast", .keys = {"Window"}, .fallback = 128, .enabled = IsContrastFree},
@@ -240,7 +260,7 @@ std::span<const Setting> ModeSettings() {
          .texts = {{0, "None"}, {1, "1 Light"}, {2, "2"}, {3, "3 Normal"}, {4, "4"}, {5, "5 Dark"}}},
         {.id = 1297, .name = "AutomaticSeparation", .keys = {"Window"}, .choice = List({0, 1}), .enabled = CanSeparate},
 
-        {.name = "Dither", .keys = {"Window", "SubWindow"}, .enabled = CanHaveHalftone},
+        {.name = "Dither", .keys = {"Window", "SubWindow"}, .enabled = CanHaveHalftone, .readOnly = IsPartIdle},
         {.id = 1352, .name = "DitherPattern", .choice = Range(0, 255).Elements(64), .afterStore = SwitchOn<"DitherDownloaded">},
         {.id = 1304, .name = "DitherLength", .choice = One(8)},
         {.name = "DitherDownLoadEnabled", .choice = List({0, 1}), .enabled = All<IsBitonal, Not<IsOn<"BrightnessAuto">>>,
@@ -270,7 +290,7 @@ std::span<const Setting> ModeSettings() {
         {.id = 1799, .name = "MoireRemoval", .choice = List({0, 1}), .enabled = CanRemoveMoire, .readOnly = IsSideLocked},
 
         // Several colours at once need a program of the maker's that isn't part of the driver.
-        {.name = "MCDCheckBox", .keys = {"Window"}, .choice = List({0, 1}), .enabled = Never, .saved = true,
+        {.name = "MCDCheckBox", .keys = {"Window"}, .choice = List({0, 1}), .enabled = Never, .visible = HasColours, .saved = true,
          .afterStore = ShareWithOtherSide},
         {.name = "MCDList", .keys = {"Window"}, .choice = One(-1), .fallback = -1, .enabled = IsOn<"MCDCheckBox">, .saved = true},
         {.name = "MCDCondName", .type = TypeAscii, .choice = OneText(""), .saved = false},

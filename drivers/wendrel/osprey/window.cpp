@@ -110,12 +110,18 @@ std::uint32_t OspreyDriverC::GetEmphasisCode(int sharpness) {
     const auto code = [&](Purpose purpose) {
         return purpose << 4 | static_cast<std::uint32_t>(purpose == Everything ? 0 : sharpness);
     };
-    if (plan_.isAutoColour) return code(Everything);
+    const bool isFirst = std::abs(GetTagLong(tag::Window)) == 1;
+    if (plan_.isAutoColour || (isFirst && (IsOn("DetectionLevel") || IsSmooth()))) return code(Everything);
     if (GetScannedBits() == WendrelDriverC::GetScannedBits()) return code(AsItIs);
     const int halftone = HalftoneCode(GetTag(tag::Dither).GetAscii());
     if (halftone == noHalftone || IsOn("AutomaticSeparation") || IsOn("DynamicThreshold"))
         return code(Threshold);
     return code(halftone == 0 ? Diffusion : Pattern);
+}
+
+// A background that is to be smooth comes as it is.
+bool OspreyDriverC::IsSmooth() {
+    return GetScannedBits() == 24 && IsOn("SmoothBackground");
 }
 
 // The paper's edges are found in levels as they are, and colour pages are told from others.
@@ -147,7 +153,7 @@ void OspreyDriverC::FillLevels(SetWindowData& window) {
                   noise = GetTagLong("NoiseReduction");
     const bool isUsersCurve = curve == ownCurve || curve >= linearCurve;
     if (isUsersCurve) window.GammaCorrection = MakesTone() ? 0 : 0x80;
-    if (MakesTone()) window.Brightness = window.Threshold = window.Contrast = neutral;
+    if (MakesTone() || IsSmooth()) window.Brightness = window.Threshold = window.Contrast = neutral;
     if (GetScannedBits() == 1 && IsOn("BrightnessAuto") && IsOn("WhichThreshold")) {
         constexpr std::uint32_t dynamic[] = {0x1F, 0x11, 0x15, 0x18, 0x1B, 0x1F};
         window.AutomaticThresholdMode = dynamic[std::clamp<TagLong>(GetTagLong("DynamicThreshold"), 0, 5)];
@@ -163,7 +169,7 @@ void OspreyDriverC::FillLevels(SetWindowData& window) {
 
 void OspreyDriverC::FillColour(SetWindowData& window) {
     const bool isColour = GetScannedBits() == 24;
-    const bool isPlain = isColour && (IsOn("MoireRemoval") || IsOn("SmoothBackground"));
+    const bool isPlain = isColour && (IsOn("MoireRemoval") || IsSmooth());
     const auto hue = [&](const char* name) {
         return isPlain ? neutral : static_cast<std::uint32_t>(GetTagLong(name));
     };
@@ -209,12 +215,15 @@ Extent<int> OspreyDriverC::GetAxisLimits(Axis axis) {
     return limits;
 }
 
+// As many as "SubWindowCount" says; first of all those that the user has chosen.
 std::vector<int> OspreyDriverC::GetParts() {
-    std::vector<int> parts;
-    for (const int part : {1, 2, 3}) {
+    if (!GetTagByName("SubWindowEnabled").IsEnabled()) return {};
+    std::vector<int> parts{1, 2, 3};
+    std::ranges::stable_partition(parts, [&](int part) {
         const KeyValue selected(GetTag(tag::SubWindow), part);
-        if (IsOn("SubWindowEnabled2")) parts.push_back(part);
-    }
+        return IsOn("SubWindowEnabled2");
+    });
+    parts.resize(static_cast<std::size_t>(std::clamp<TagLong>(GetTagLong("SubWindowCount"), 0, 3)));
     return parts;
 }
 

@@ -4,6 +4,7 @@
 
 #include "drivers/wendrel/osprey/driver.h"
 #include "kit/scan/jpeg_headers.h"
+#include "platform/system/debug.h"
 #include "runtime/pipe/jpeg.h"
 
 namespace {
@@ -74,10 +75,11 @@ PageImage DecodeJpeg(const PagePieces& pieces, int width, int lines, std::size_t
         length[1] = static_cast<std::uint8_t>(lines);
     }
     Decoder decoder;
+    PageImage page;
     const bool fits = decoder.ReadHeader(picture) && decoder.Width() == width &&
                       (decoder.Bits() == 8 || decoder.Bits() == 24);
-    if (!fits) throw error::InvalidImageData;
-    PageImage page(width, std::min(decoder.Lines(), lines), decoder.Bits(), alignment);
-    if (!decoder.ReadRows(page)) throw error::InvalidImageData;
-    return page;
+    if (fits) page = PageImage(width, std::min(decoder.Lines(), lines), decoder.Bits(), alignment);
+    if (fits && decoder.ReadRows(page)) return page;
+    OutputDebugString("+++++ JPEG_decompressToMem Data decompress error!!! \n");
+    throw error::InvalidImageData;
 }
