@@ -108,6 +108,11 @@ void ChoosePaper(ScanSettings& settings, const EngineAbilityEx& scanner, const P
 void FitToScanner(ScanSettings& settings, const EngineAbilityEx& scanner) {
     ChooseSource(settings, scanner, settings.source);
     FitArea(settings, LargestPage(scanner, settings.source));
+    constexpr int coarsest = 50;  // dots per inch
+    settings.xResolution = std::max(settings.xResolution, coarsest);
+    settings.yResolution = std::max(settings.yResolution, coarsest);
+    if (settings.type == Grey16) settings.type = Grey;  // which another scanner has had
+    if (settings.type == Colour48) settings.type = Colour;
     settings.halftone = std::clamp(settings.halftone, 1, std::max(1, scanner.halftones + scanner.diffusions));
     CountDots(settings);
 }

@@ -159,8 +159,12 @@ void ForgetHiddenSettings(const std::string& file, int page) {
         WritePrivateProfileString(allPages, key, nullptr, file.c_str());
 }
 
-ScanSettings FactorySettings() {
+ScanSettings FactorySettings(const ScanSettings& present) {
     ScanSettings settings;
+    for (int ScanSettings::*const kept :
+         {&ScanSettings::unit, &ScanSettings::totalPages, &ScanSettings::detail, &ScanSettings::showHint,
+          &ScanSettings::overScan, &ScanSettings::background})
+        settings.*kept = present.*kept;
     settings.source = Glass;
     settings.halftone = 1;
     settings.type = Halftone;

@@ -111,7 +111,7 @@ void ReadSettings(const std::string& file, ScanSettings& settings, int page = 1)
 bool SaveSettings(const std::string& file, const ScanSettings& settings, int page = 1);
 // Keeps what the settings window shows: the rest can't be seen or changed there by who hasn't chosen it.
 void ForgetHiddenSettings(const std::string& file, int page = 1);
-ScanSettings FactorySettings();
+ScanSettings FactorySettings(const ScanSettings& present);
 
 // Engines deliver pages that are ready to look at. The gamma of all colours with which they stay so depends on the kind.
 int UsualGammaOf(int imageType);

@@ -631,6 +631,26 @@ TEST_F(TwainSource, KeepsItsUnitsWhenALayoutIsImpossible) {
     EXPECT_NEAR(layout.Frame.Right.Whole + layout.Frame.Right.Frac / 65536.0, 20, 0.01);
 }
 
+TEST_F(TwainSource, KnowsPaperSizesInTheirOwnUnits) {
+    const auto fix = TwainApplication::ToFix;
+    ASSERT_TRUE(application.SetNumber(ICAP_UNITS, TWUN_CENTIMETERS));
+    for (const auto& [width, length, size] :
+         {std::tuple{21.0, 29.7, TWSS_A4LETTER}, {14.8, 21.0, TWSS_A5}, {17.6, 25.0, TWSS_B5LETTER}}) {
+        ASSERT_TRUE(
+            application.Set(ICAP_FRAMES, TWTY_FRAME, TW_FRAME{fix(0), fix(0), fix(width), fix(length)}));
+        EXPECT_EQ(Get(application, ICAP_SUPPORTEDSIZES, MSG_GETCURRENT).At<TW_UINT16>(2), size) << width;
+    }
+}
+
+// A user who clicks twice leaves the application with the source that it has.
+TEST_F(TwainSource, StaysOpenWhenItIsOpenedAgain) {
+    const auto before = Get(application, ICAP_PIXELTYPE, MSG_GETCURRENT);
+    EXPECT_FALSE(application.OpenAgain());
+    EXPECT_EQ(Get(application, ICAP_PIXELTYPE, MSG_GETCURRENT).bytes, before.bytes);
+    application.Close();
+    EXPECT_TRUE(application.Open());
+}
+
 // An application that waits for a window which isn't there would wait for ever.
 TEST_F(TwainSource, SaysThatItsWindowIsMissing) {
     const std::string privateFile = std::string(folder) + "\\ostrel32.ini";
@@ -781,6 +801,21 @@ std::size_t SizeOf(TW_UINT16 type) {
 }
 
 // All that is offered can be chosen, is there again when it's asked for, and after the source was closed.
+// Many keep all answers, and give them back before they scan.
+TEST_F(TwainSource, ChangesNothingWhenItGetsItsOwnAnswers) {
+    ChooseSmallPage(TWPT_RGB);
+    const auto scan = [&] {
+        scanner->PutPaper("photo");
+        return ScanBatch([&] { return TakeBitmap(); }).front().pixels;
+    };
+    const Bytes before = scan();
+    for (const TW_UINT16 id : {ICAP_FILTER, ICAP_GAMMA}) {
+        const Container answer = Get(application, id, MSG_GETCURRENT);
+        EXPECT_TRUE(SetItem(application, id, answer, 2));
+    }
+    EXPECT_TRUE(scan() == before);
+}
+
 TEST_F(TwainSource, KeepsWhatIsChosen) {
     const Container ids = Get(application, CAP_SUPPORTEDCAPS, MSG_GET);
     const auto count = ids.At<TW_UINT32>(2);

@@ -40,6 +40,7 @@ class TwainApplication {
         isOpen_ = Ask(DG_CONTROL, DAT_IDENTITY, MSG_OPENDS, &source_) == TWRC_SUCCESS;
         return isOpen_;
     }
+    bool OpenAgain() { return Ask(DG_CONTROL, DAT_IDENTITY, MSG_OPENDS, &source_) == TWRC_SUCCESS; }
     void Close() {
         if (!isOpen_) return;
         Ask(DG_CONTROL, DAT_IDENTITY, MSG_CLOSEDS, &source_);

@@ -60,13 +60,22 @@ struct Found {
     TW_IDENTITY identity;
 };
 
-struct Manager {
-    int applications = 0;
-    HWND window = 0;  // of the application; some have none
+// Parts of one program may each have opened the manager.
+struct Application {
+    HWND window = 0;  // some have none
     DWORD thread = 0;
+
+    void Wake() const {
+        window ? PostMessage(window, WM_NULL, 0, 0) : PostThreadMessage(thread, WM_NULL, 0, 0);
+    }
+};
+
+struct Manager {
+    std::map<TW_UINT32, Application> applications;
     TW_UINT32 lastId = 0;
     TW_UINT16 condition = TWCC_SUCCESS;
     std::map<TW_UINT32, std::unique_ptr<LoadedSource>> open;
+    std::map<TW_UINT32, Application> listeners;           // of the open sources
     std::map<TW_UINT32, std::deque<TW_UINT16>> messages;  // from sources, until the application looks
     std::vector<Found> found;
     std::size_t listed = 0;
@@ -160,12 +169,13 @@ INT_PTR OnSelect(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
 }
 
 // One source needs no question.
-TW_UINT16 Select(TW_IDENTITY& identity) {
+TW_UINT16 Select(const TW_IDENTITY& application, TW_IDENTITY& identity) {
     FindSources();
     if (manager.found.empty()) return Refuse(TWCC_NODS);
     INT_PTR number = 0;
     if (manager.found.size() > 1)
-        number = DialogBox(ModuleFromAddress(&manager), "SELECT", manager.window, OnSelect);
+        number = DialogBox(ModuleFromAddress(&manager), "SELECT", manager.applications[application.Id].window,
+                           OnSelect);
     if (number < 0) return TWRC_CANCEL;
     const Found& chosen = manager.found[static_cast<std::size_t>(number)];
     identity = chosen.identity;
@@ -177,21 +187,25 @@ TW_UINT16 Select(TW_IDENTITY& identity) {
 
 TW_UINT16 Open(TW_IDENTITY& application, TW_IDENTITY& identity) {
     FindSources();
-    identity.ProductName[sizeof(identity.ProductName) - 1] = '\0';
-    const Found* const wanted = identity.ProductName[0] ? FindWanted(identity) : UsualSource();
+    TW_IDENTITY named = identity;
+    named.ProductName[sizeof(named.ProductName) - 1] = '\0';
+    const Found* const wanted = named.ProductName[0] ? FindWanted(named) : UsualSource();
     if (!wanted) return Refuse(TWCC_NODS);
     auto source = std::make_unique<LoadedSource>(wanted->path);
     if (!source->entry) return Refuse(TWCC_OPERATIONERROR);
-    identity = wanted->identity;
-    identity.Id = ++manager.lastId;
-    const TW_UINT16 answer = source->entry(&application, DG_CONTROL, DAT_IDENTITY, MSG_OPENDS, &identity);
+    // The caller's record may be that of a source that is open already: it stays until this one has agreed.
+    TW_IDENTITY opened = wanted->identity;
+    opened.Id = ++manager.lastId;
+    const TW_UINT16 answer = source->entry(&application, DG_CONTROL, DAT_IDENTITY, MSG_OPENDS, &opened);
     if (answer != TWRC_SUCCESS) {
         TW_STATUS status{TWCC_MAXCONNECTIONS, 0};  // one that serves somebody else doesn't answer
         source->entry(&application, DG_CONTROL, DAT_STATUS, MSG_GET, &status);
         manager.condition = status.ConditionCode;
         return answer;
     }
+    identity = opened;
     manager.open[identity.Id] = std::move(source);
+    manager.listeners[identity.Id] = manager.applications[application.Id];
     return TWRC_SUCCESS;
 }
 
@@ -203,6 +217,7 @@ TW_UINT16 Close(TW_IDENTITY& application, TW_IDENTITY& identity) {
     if (answer == TWRC_SUCCESS) {
         manager.open.erase(found);
         manager.messages.erase(identity.Id);
+        manager.listeners.erase(identity.Id);
     }
     return answer;
 }
@@ -212,7 +227,7 @@ TW_UINT16 OnIdentity(TW_IDENTITY& application, TW_UINT16 message, TW_IDENTITY* i
     switch (message) {
         case MSG_OPENDS: return Open(application, *identity);
         case MSG_CLOSEDS: return Close(application, *identity);
-        case MSG_USERSELECT: return Select(*identity);
+        case MSG_USERSELECT: return Select(application, *identity);
         case MSG_GETDEFAULT: {
             FindSources();
             const Found* const usual = UsualSource();
@@ -233,14 +248,13 @@ TW_UINT16 OnIdentity(TW_IDENTITY& application, TW_UINT16 message, TW_IDENTITY* i
 TW_UINT16 OnParent(TW_IDENTITY& application, TW_UINT16 message, const HWND* window) {
     if (message == MSG_OPENDSM) {
         application.Id = ++manager.lastId;
-        manager.window = window ? *window : 0;
-        manager.thread = GetCurrentThreadId();
-        ++manager.applications;
+        manager.applications[application.Id] = {window ? *window : 0, GetCurrentThreadId()};
         return TWRC_SUCCESS;
     }
     if (message != MSG_CLOSEDSM) return Refuse(TWCC_BADPROTOCOL);
-    if (manager.applications == 0 || !manager.open.empty()) return Refuse(TWCC_SEQERROR);
-    --manager.applications;
+    const bool isLast = manager.applications.size() <= 1;
+    if (manager.applications.empty() || (isLast && !manager.open.empty())) return Refuse(TWCC_SEQERROR);
+    isLast ? manager.applications.clear() : void(manager.applications.erase(application.Id));
     return TWRC_SUCCESS;
 }
 
@@ -249,8 +263,7 @@ TW_UINT16 OnParent(TW_IDENTITY& application, TW_UINT16 message, const HWND* wind
 // The application hears of it when it next asks, never inside the source's own call.
 TW_UINT16 Queue(const TW_IDENTITY& source, TW_UINT16 message) {
     manager.messages[source.Id].push_back(message);
-    manager.window ? PostMessage(manager.window, WM_NULL, 0, 0)
-                   : PostThreadMessage(manager.thread, WM_NULL, 0, 0);
+    manager.listeners[source.Id].Wake();
     return TWRC_SUCCESS;
 }
 
@@ -278,7 +291,7 @@ TW_UINT16 DSM_Entry(TW_IDENTITY* origin, TW_IDENTITY* destination, TW_UINT32 gro
         return source->second->entry(origin, group, dat, message, data);
     }
     if (group == DG_CONTROL && dat == DAT_PARENT) return OnParent(*origin, message, static_cast<HWND*>(data));
-    if (manager.applications == 0) return Refuse(TWCC_SEQERROR);
+    if (manager.applications.empty()) return Refuse(TWCC_SEQERROR);
     if (group == DG_CONTROL && dat == DAT_IDENTITY)
         return OnIdentity(*origin, message, static_cast<TW_IDENTITY*>(data));
     if (group == DG_CONTROL && dat == DAT_STATUS && message == MSG_GET && data) {

@@ -19,6 +19,7 @@
 #include "twain/choices.h"
 #include "twain/scanner_modules/engine_of_source.h"
 #include "twain/texts.h"
+#include "twain/twain.h"
 
 namespace twain {
 namespace {
@@ -375,7 +376,7 @@ class SettingsWindow {
     // They count when the user keeps them. A letter lies elsewhere in the feeder than on the glass, which not all have.
     void UseDefaults() {
         constexpr int letter = 10;
-        settings_ = FactorySettings();
+        settings_ = FactorySettings(settings_);
         hasDefaults_ = true;
         FitToScanner(settings_, ability_);
         const bool hasRoom =
@@ -384,10 +385,15 @@ class SettingsWindow {
         ShowAll();
     }
 
-    void Save() {
+    // What the file doesn't have isn't what would be scanned.
+    bool Save() {
         auto* const tell = OfSource<int(int)>("SetPowerSaveTime");
         if (std::exchange(hasDefaults_, false) && tell) tell(settings_.savingTime);
-        SaveSettings(file_, settings_);
+        if (SaveSettings(file_, settings_)) return true;
+        constexpr int cantWrite = -704;
+        if (auto* const report = OfSource<TW_UINT16(HWND, const char*, int)>("DS_Error"))
+            report(window_, "", cantWrite);
+        return false;
     }
 
     void OnCommand(int control, int event) {
@@ -395,7 +401,7 @@ class SettingsWindow {
         switch (control) {
             case PreviewButton: return MakePreview();
             case DefaultsButton: return UseDefaults();
-            case IDOK: Save(); return Notify(scans_ ? "NotifyXferReady" : "NotifyCloseDSOK");
+            case IDOK: return Save() ? Notify(scans_ ? "NotifyXferReady" : "NotifyCloseDSOK") : void();
             case IDCANCEL:
                 if (scans_) Save();
                 return Notify("NotifyCloseDSReq");

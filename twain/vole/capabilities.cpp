@@ -94,8 +94,9 @@ const Row rows[] = {
      },
      ChooseDuplex},
     {CAP_ENABLEDSUIONLY, "CAP_ENABLEDSUIONLY", TWTY_BOOL, TWON_ONEVALUE, readable, Are<0, 1>, 1.0},
-    {CAP_FEEDERENABLED, "CAP_FEEDERENABLED", TWTY_BOOL, TWON_ONEVALUE, settable, FeederChoices, 0.0,
-     [] { return Value(double(IsOfFeeder(source.settings.source))); }, ChooseFeeder},
+    {CAP_FEEDERENABLED, "CAP_FEEDERENABLED", TWTY_BOOL, TWON_ONEVALUE, settable, FeederUses, 0.0,
+     [] { return Value(double(IsOfFeeder(source.settings.source))); }, ChooseFeeder,
+     [] { return Value(double(!HasGlass(source.ability))); }},
     {CAP_AUTOFEED, "CAP_AUTOFEED", TWTY_BOOL, TWON_ONEVALUE, settable, FeederChoices, 1.0},
     {CAP_CLEARPAGE, "CAP_CLEARPAGE", TWTY_BOOL, TWON_ONEVALUE, settable, FeederChoices, 0.0, nullptr,
      MoveSheet},
@@ -332,6 +333,12 @@ std::optional<Value> OfferedAs(const Row& row, const Value& value) {
     return std::ranges::find(items, value) != items.end() ? std::optional(value) : std::nullopt;
 }
 
+// Applications give back what they were told, perhaps with the rounding of its way.
+bool IsSame(const Value& value, const Value& other) {
+    const auto *number = std::get_if<double>(&value), *otherNumber = std::get_if<double>(&other);
+    return number && otherNumber ? std::abs(*number - *otherNumber) < 0.001 : value == other;
+}
+
 void Take(const Row& row, const Value& value) {
     const auto offered = OfferedAs(row, value);
     if (!offered) throw Refused{TWCC_BADVALUE};
@@ -416,7 +423,11 @@ void Handle(const Row& row, TW_UINT16 message, TW_CAPABILITY& capability) {
             if (row.container == TWON_ARRAY) return Answer(row, capability);
             return PutOneValue(capability, row.type,
                                message == MSG_GETCURRENT ? CurrentOf(row) : DefaultOf(row));
-        case MSG_SET: return ChangeSettings([&] { Take(row, Narrow(row, capability)); });
+        case MSG_SET:
+            return ChangeSettings([&] {
+                const Value wanted = Narrow(row, capability);
+                if (!IsSame(wanted, CurrentOf(row))) Take(row, wanted);
+            });
         default: return Reset(row, capability);
     }
 }

@@ -63,6 +63,9 @@ bool NeedsFilter() {
 
 // ---- What is offered
 
+Values FeederUses() {
+    return HasGlass(source.ability) ? FeederChoices() : Values{1.0};
+}
 Values FeederChoices() {
     return HasFeeder(source.ability) ? Values{1.0, 0.0} : Values{0.0};
 }

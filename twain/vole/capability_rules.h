@@ -8,6 +8,7 @@ namespace twain {
 bool NeedsFilter();  // it sees grey in one colour only
 
 // ---- What is offered
+Values FeederUses();     // FALSE where there is a glass, too
 Values FeederChoices();  // TRUE and FALSE, or FALSE alone
 Values DuplexChoices();
 Values AlignmentChoices();

@@ -98,6 +98,7 @@ bool SetFrame(const Frame& frame) {
 
     ScanSettings& settings = source.settings;
     const auto isSize = [&](const PaperSize& size) {
+        if (size.width == area->width && size.length == area->length) return true;
         return IsSame(frame, InUnits({area->x, area->y, size.width, size.length}));
     };
     const auto size = std::ranges::find_if(PaperSizes(), isSize);

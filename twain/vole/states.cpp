@@ -1,5 +1,6 @@
 // How a connection begins and ends. The source is open for one application, which enables it to scan, with the source's own
 // window or without.
+#include <algorithm>
 #include <cstdio>
 #include <cstring>
 
@@ -99,14 +100,19 @@ void TakeIdentities(const TW_IDENTITY& application, const TW_IDENTITY& own) {
 }
 
 // Who has ever used the source, with what is special about him.
-void RegisterApplication(const std::string& name) {
+void RegisterApplication(std::string name) {
     constexpr int most = 32766;
     const std::string file = ApplicationsFile();
     if (!ReadIniText("LineArt", name.c_str(), "", file.c_str()).empty()) return;
+    std::ranges::replace_if(
+        name, [](char letter) { return letter >= 0 && letter < ' '; }, ' ');
     int index = 0;
-    while (index < most &&
-           !ReadIniText("Index Mapping ApName", std::to_string(index).c_str(), "", file.c_str()).empty())
-        ++index;
+    for (; index < most; ++index) {
+        const std::string known =
+            ReadIniText("Index Mapping ApName", std::to_string(index).c_str(), "", file.c_str());
+        if (known == name) return;  // some names can't be keys
+        if (known.empty()) break;
+    }
     if (index == most) {
         source.application.Id = 0;
         throw Refused{TWCC_CUSTOMBASE};
