@@ -185,6 +185,20 @@ TEST_F(Curlew, AScannerThatWasJustSwitchedOnIsReservedAllTheSame) {
     EXPECT_EQ(scanner->CountOf(reserve), before + 2);
 }
 
+TEST_F(Curlew, WithoutAScannerSizesAreUnknown) {
+    scanner->Unplug();
+    DriverHost other{"curlew"};
+    EXPECT_NE(other.result, 0);
+    for (const int size : {tag::ImageWidth, tag::ImageLength}) {
+        char answer[64] = "";
+        for (const int question : {message::GetDefaultLong, message::GetChoiceCount, message::GetChoiceLong})
+            other.driver.Send(question, size, answer);
+        for (const int question : {message::GetLong, message::GetDisplayText})
+            EXPECT_LT(other.driver.Send(question, TagParameter(size, sizeof(answer)), answer), 0) << question;
+    }
+    scanner->PlugIn();
+}
+
 TEST_F(Curlew, OneSheetIsScannedWhenASinglePageIsWanted) {
     constexpr int fetching = 5363;  // TwainScanMode
     host.Set(tag::ScanType, bothSides);

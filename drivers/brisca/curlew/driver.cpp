@@ -185,8 +185,9 @@ struct CurlewMessages {
 
     // Until there is a scanner, only what it is chosen by can be set.
     static bool NeedsScanner(UINT message, const Call& call) {
-        constexpr UINT settings[] = {message::GetLong, message::GetRational, message::GetText,
-                                     message::SetText, message::SetLong,     message::SetRational};
+        constexpr UINT settings[] = {message::GetLong,       message::GetRational, message::GetText,
+                                     message::SetText,       message::SetLong,     message::SetRational,
+                                     message::GetDisplayText};
         constexpr int choices[] = {tag::ScannerId, 1536, 1537, 1538, 1539, 1540};
         return std::ranges::find(settings, message) != std::end(settings) &&
                call.driver.FindTag(call.TagId()) &&

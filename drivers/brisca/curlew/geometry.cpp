@@ -39,7 +39,7 @@ bool CurlewDriverC::FindsPage() {
 }
 
 int CurlewDriverC::GetResolution() {
-    return static_cast<int>(GetTag(tag::XResolution).GetRat().Whole());
+    return std::max(static_cast<int>(GetTag(tag::XResolution).GetRat().Whole()), 1);  // 0: no scanner yet
 }
 
 // As the side that "Window" selects is fed, with its margins. It may reach over the edges of the path.

@@ -27,7 +27,12 @@ constexpr ImageKind imageKinds[] = {
 }  // namespace
 
 SDKChoiceBaseC ImageKinds(SDKTagBaseC& tag) {
-    return Can(tag).colourDepths.empty() ? List({0, 1, 2, 3}) : List({0, 1, 2, 3, 4});
+    SDKChoiceBaseC kinds;
+    for (TagLong kind = 0; const ImageKind& row : imageKinds) {
+        if (brisca::OffersImageType(tag, row.samples, row.bits)) kinds.Add(kind);
+        ++kind;
+    }
+    return kinds;
 }
 
 TagLong FetchImageKind(SDKTagBaseC& tag, int) {

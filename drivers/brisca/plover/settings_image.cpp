@@ -31,7 +31,8 @@ constexpr ImageKind imageKinds[] = {
 SDKChoiceBaseC ImageKinds(SDKTagBaseC& tag) {
     SDKChoiceBaseC kinds;
     for (TagLong kind = 0; const ImageKind& row : imageKinds) {
-        if (!row.smooths || CanSmooth(tag)) kinds.Add(kind);
+        const bool isOffered = brisca::OffersImageType(tag, row.samples, row.bits);
+        if (isOffered && (!row.smooths || CanSmooth(tag))) kinds.Add(kind);
         ++kind;
     }
     return kinds;
