@@ -49,7 +49,7 @@ bool PreferenceStore::SaveAs(HWND owner, const std::string& name, const Work& wr
     } else if (Names().size() >= most_) {
         return tell(Localised("You cannot save more than %d settings.", {most_}), MB_OK), false;
     }
-    const LONG failure = write(KeyOf(name));
+    const LONG failure = WriteRegistryAtOnce([&] { return write(KeyOf(name)); });
     if (failure) tell(Localised("Could not save user preference. (Code %d)", {failure}), MB_OK);
     return failure == 0;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <cstring>
+#include <utility>
 
 #include "platform/system/errors.h"
 #include "platform/system/handles.h"
@@ -56,8 +57,11 @@ LONG Look(HKEY key, const auto& look) {
     return found ? look(*found) : ERROR_KEY_DELETED;
 }
 
+thread_local RegistryKey* openChange = nullptr;  // that WriteRegistryAtOnce collects
+
 LONG Change(const std::function<LONG(RegistryKey&)>& change) {
-    return refuseWrites ? ERROR_ACCESS_DENIED : ChangeRegistry(change);
+    if (refuseWrites) return ERROR_ACCESS_DENIED;
+    return openChange ? change(*openChange) : ChangeRegistry(change);
 }
 
 LONG ChangeValues(HKEY key, const std::function<LONG(RegistryKey&)>& change) {
@@ -277,6 +281,17 @@ bool WriteRegistryText(HKEY root, const char* path, const char* name, const std:
 bool WriteRegistryNumber(HKEY root, const char* path, const char* name, DWORD number) {
     return WriteValue(root, path,
                       {name, REG_DWORD, {reinterpret_cast<const char*>(&number), sizeof(number)}});
+}
+
+LONG WriteRegistryAtOnce(const std::function<LONG()>& write) {
+    return Change([&](RegistryKey& root) {
+        struct Collecting {
+            explicit Collecting(RegistryKey& root) : before(std::exchange(openChange, &root)) {}
+            ~Collecting() { openChange = before; }
+            RegistryKey* const before;
+        } const collecting(root);
+        return write();
+    });
 }
 
 void RefuseRegistryWrites(bool refuse) {

@@ -5,6 +5,7 @@
 // answer 0 or an error number.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 
@@ -68,6 +69,9 @@ std::optional<std::string> ReadRegistryText(HKEY root, const char* path,
 std::optional<DWORD> ReadRegistryNumber(HKEY root, const char* path, const char* name);  // REG_DWORD
 bool WriteRegistryText(HKEY root, const char* path, const char* name, const std::string& text);
 bool WriteRegistryNumber(HKEY root, const char* path, const char* name, DWORD number);
+
+// What `write` writes in this way is there as a whole or not at all. It answers 0, or an error: then nothing is kept.
+LONG WriteRegistryAtOnce(const std::function<LONG()>& write);
 
 // Lets every following write of this process fail with ERROR_ACCESS_DENIED, as for a user without rights.
 void RefuseRegistryWrites(bool refuse);

@@ -125,6 +125,23 @@ TEST_F(Registry, WritersLoseNothingAndAKilledOneHarmsNothing) {
     }
 }
 
+TEST_F(Registry, WhatBelongsTogetherIsWrittenAsAWholeOrNotAtAll) {
+    constexpr char key[] = "Software\\Profiles\\Invoices";
+    for (const LONG answer : {ERROR_ACCESS_DENIED, ERROR_SUCCESS}) {
+        EXPECT_EQ(
+            WriteRegistryAtOnce([&] {
+                WriteRegistryText(HKEY_CURRENT_USER, key, "Paper", "A4");
+                EXPECT_FALSE(ReadRegistryText(HKEY_CURRENT_USER, key, "Paper"));  // nobody sees half of it
+                WriteRegistryNumber(HKEY_CURRENT_USER, key, "Sides", 2);
+                return answer;
+            }),
+            answer);
+        const bool isKept = answer == ERROR_SUCCESS;
+        EXPECT_EQ(ReadRegistryText(HKEY_CURRENT_USER, key, "Paper").has_value(), isKept);
+        EXPECT_EQ(ReadRegistryNumber(HKEY_CURRENT_USER, key, "Sides").has_value(), isKept);
+    }
+}
+
 TEST_F(Registry, OthersFindWhatIsRegisteredForAllUsers) {
     if (geteuid() != 0) GTEST_SKIP() << "only root can register for all";
     const std::string file = RootFolder() + "/registry.txt",
