@@ -8,6 +8,7 @@
 #include "kit/module/text.h"
 #include "platform/system/errors.h"
 #include "platform/system/files.h"
+#include "platform/system/fill_in.h"
 #include "platform/system/module.h"
 #include "platform/system/paths.h"
 #include "platform/system/registry.h"
@@ -55,11 +56,16 @@ std::optional<std::string> FindMakerFile(const std::string& name) {
 }
 
 HMODULE LoadMakerLibrary(const std::string& name) {
-    if (!IsPath(name)) {
-        for (const std::string& place : Places(name))
-            if (const HMODULE library = FileExists(place) ? LoadLibrary(place.c_str()) : 0) return library;
+    std::vector<std::string> places;
+    if (!IsPath(name)) places = Places(name);
+    std::erase_if(places, [](const std::string& place) { return !FileExists(place); });
+    places.push_back(name);
+    HMODULE library = 0;
+    for (std::size_t i = 0; !library && i < places.size(); ++i) {
+        library = LoadLibrary(places[i].c_str());
+        if (IsLogging()) Log(FillIn("LoadLibrary(\"%s\") return 0x%08x", {places[i], library}));
     }
-    return LoadLibrary(name.c_str());
+    return library;
 }
 
 namespace {
@@ -72,7 +78,7 @@ namespace {
 
 }  // namespace
 
-OptionalLibrary NeedMakerLibrary(const char* name, std::initializer_list<const char*> functions) {
+OptionalLibrary NeedMakerLibrary(const char* name, const std::vector<const char*>& functions) {
     const HMODULE module = LoadMakerLibrary(name);
     if (!module)
         Complain(Localised("A required .DLL file, %s, was not found. %u", {name, GetLastError()}),

@@ -27,7 +27,7 @@ inline OptionalLibrary FindMakerLibrary(const char* name, std::initializer_list<
 
 // For those that a scan can't do without: tells the user what is missing and throws error::MakerLibraryMissing, or
 // error::MakerFunctionMissing.
-OptionalLibrary NeedMakerLibrary(const char* name, std::initializer_list<const char*> functions);
+OptionalLibrary NeedMakerLibrary(const char* name, const std::vector<const char*>& functions);
 
 // Help in the language that is wanted, in English, or beside the driver.
 std::string FindHelpFile(const std::string& name, int language);

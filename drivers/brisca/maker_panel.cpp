@@ -1,6 +1,7 @@
 #include "drivers/brisca/maker_panel.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "drivers/brisca/page_picture.h"
 #include "drivers/brisca/trace.h"
@@ -17,69 +18,105 @@ namespace brisca {
 
 namespace {
 
-OptionalLibrary Load(const char* name) {
-    return FindMakerLibrary(name, {"SetScannerInfoW", "DeleteScannerInfo", "CreatePanelExA", "DestroyPanel",
-                                   "ShowPanel", "GetWindowHandle", "SetPanelState", "GetPanelState",
-                                   "NotifyPanel", "GetCountOnlyStatus", "IsPrescanChecked", "PrescanA"});
-}
-
-// While the application waits for a page, its thread looks at the panel only.
-thread_local HWND waitingPanel = 0;
-
-int ServePanel() {
-    MSG message;
-    while (waitingPanel && PeekMessage(&message, waitingPanel, 0, 0, PM_REMOVE)) {
-        if (IsDialogMessage(waitingPanel, &message)) continue;
-        TranslateMessage(&message);
-        DispatchMessage(&message);
+// While the application waits for a page, its thread looks at its panels only.
+class OpenPanels {
+  public:
+    void Add(HWND window) {
+        const std::lock_guard alone(lock_);
+        windows_.push_back(window);
     }
+    void Remove(HWND window) {
+        const std::lock_guard alone(lock_);
+        std::erase(windows_, window);
+    }
+    // Those of other threads have no messages here.
+    void Serve() {
+        for (std::size_t i = 0; const HWND window = At(i); ++i) {
+            MSG message;
+            while (At(i) == window && PeekMessage(&message, window, 0, 0, PM_REMOVE)) {
+                if (IsDialogMessage(window, &message)) continue;
+                TranslateMessage(&message);
+                DispatchMessage(&message);
+            }
+        }
+    }
+
+  private:
+    HWND At(std::size_t place) {
+        const std::lock_guard alone(lock_);
+        return place < windows_.size() ? windows_[place] : 0;
+    }
+
+    std::mutex lock_;
+    std::vector<HWND> windows_;
+} openPanels;
+
+int ServePanels() {
+    openPanels.Serve();
     return 0;
 }
-const auto servePanel = static_cast<TagLong>(reinterpret_cast<std::intptr_t>(&ServePanel));
+const auto servePanels = static_cast<TagLong>(reinterpret_cast<std::intptr_t>(&ServePanels));
 
 }  // namespace
 
 bool PanelKind::IsInstalled() const {
-    return static_cast<bool>(Load(library));
+    const OptionalLibrary found = FindMakerLibrary(library, {});
+    return found.Find<decltype(CreatePanelExA)>("CreatePanelExA") ||
+           found.Find<decltype(CreatePanelA)>("CreatePanelA");
 }
 
 void MakerPanel::Open() {
-    if (IsOpen()) return Show();  // its user may have closed it
-    if (!library_) library_ = Load(kind_.library);
+    if (IsOpen()) {
+        ServeWhileWaiting();
+        return Show();  // its user may have closed it
+    }
+    if (!library_ && kind_.IsInstalled()) library_ = FindMakerLibrary(kind_.library, {});
     if (!library_) return Log("CreateScanPanel skipped");
     Log("CreateScanPanel");
     const std::string name = driver_.GetTag(tag::ScannerId).GetAscii();
     const PanelScannerInfo info{.driver = this, .callback = Answer, .name = name.c_str()};
-    library_.Find<decltype(SetScannerInfoW)>("SetScannerInfoW")(&info);
-    panel_ = library_.Find<decltype(CreatePanelExA)>("CreatePanelExA")(kind_.settings, this);
+    Ask<decltype(SetScannerInfoW)>("SetScannerInfoW", &info);
+    panel_ = library_.Find<decltype(CreatePanelExA)>("CreatePanelExA")
+                 ? Ask<decltype(CreatePanelExA)>("CreatePanelExA", kind_.settings, this)
+                 : Ask<decltype(CreatePanelA)>("CreatePanelA", kind_.settings);
     if (!IsOpen()) return;
     KeepAwayFromPointer();
     Show();
-    waitingPanel = library_.Find<decltype(GetWindowHandle)>("GetWindowHandle")(panel_);
+    if (const HWND window = Window()) openPanels.Add(window);
+    ServeWhileWaiting();
+}
+
+HWND MakerPanel::Window() const {
+    return Ask<decltype(GetWindowHandle)>("GetWindowHandle", panel_);
+}
+
+// An application may have a procedure of its own for that.
+void MakerPanel::ServeWhileWaiting() {
     SDKTagBaseC& whileWaiting = driver_.GetTagByName("YieldProc");
-    if (!whileWaiting.GetLong()) whileWaiting.SetLong(0, servePanel);
+    if (!whileWaiting.GetLong()) whileWaiting.SetLong(0, servePanels);
 }
 
 void MakerPanel::Show() {
     Log("ShowScanPanel");
-    library_.Find<decltype(ShowPanel)>("ShowPanel")(panel_, PanelReady);
+    Ask<decltype(ShowPanel)>("ShowPanel", panel_, PanelReady);
 }
 
 void MakerPanel::Close() {
+    const HWND window = Window();
     if (const HANDLE panel = panel_.exchange(0)) {
         Log("DestroyScanPanel");
-        waitingPanel = 0;
+        openPanels.Remove(window);
         SDKTagBaseC& whileWaiting = driver_.GetTagByName("YieldProc");
-        if (whileWaiting.GetLong() == servePanel) whileWaiting.SetLong(0, 0);
-        library_.Find<decltype(DestroyPanel)>("DestroyPanel")(panel);
-        library_.Find<decltype(DeleteScannerInfo)>("DeleteScannerInfo")(this);
+        if (whileWaiting.GetLong() == servePanels) whileWaiting.SetLong(0, 0);
+        Ask<decltype(DestroyPanel)>("DestroyPanel", panel);
+        Ask<decltype(DeleteScannerInfo)>("DeleteScannerInfo", this);
     }
 }
 
 // It opens where nobody is about to click.
 void MakerPanel::KeepAwayFromPointer() {
     constexpr int distance = 64;
-    const HWND window = library_.Find<decltype(GetWindowHandle)>("GetWindowHandle")(panel_);
+    const HWND window = Window();
     RECT place;
     POINT pointer;
     if (!GetWindowRect(window, &place) || !GetCursorPos(&pointer)) return;
@@ -97,13 +134,12 @@ void MakerPanel::KeepAwayFromPointer() {
 
 void MakerPanel::Tell(State state) {
     constexpr int codes[] = {PanelReady, PanelScanning, PanelWaiting, PanelClosed};
-    if (IsOpen())
-        library_.Find<decltype(SetPanelState)>("SetPanelState")(panel_, codes[static_cast<int>(state)]);
+    if (IsOpen()) Ask<decltype(SetPanelState)>("SetPanelState", panel_, codes[static_cast<int>(state)]);
 }
 
 ScanPanel::Buttons MakerPanel::TakeButtons() {
     if (!IsOpen()) return {};
-    const int pressed = library_.Find<decltype(GetPanelState)>("GetPanelState")(panel_, 1);
+    const int pressed = Ask<decltype(GetPanelState)>("GetPanelState", panel_, 1);
     return {(pressed & PanelStart) != 0, (pressed & PanelStop) != 0, (pressed & PanelNewBatch) != 0};
 }
 
@@ -184,16 +220,15 @@ void MakerPanel::Restore() {
 // ---- A sheet that the operator looks at
 
 bool MakerPanel::IsInFront() const {
-    return IsOpen() &&
-           GetForegroundWindow() == library_.Find<decltype(GetWindowHandle)>("GetWindowHandle")(panel_);
+    return IsOpen() && GetForegroundWindow() == Window();
 }
 
 bool MakerPanel::CountsOnly() const {
-    return IsOpen() && library_.Find<decltype(GetCountOnlyStatus)>("GetCountOnlyStatus")(panel_);
+    return IsOpen() && Ask<decltype(GetCountOnlyStatus)>("GetCountOnlyStatus", panel_);
 }
 
 bool MakerPanel::IsPrescanChecked() const {
-    return IsOpen() && library_.Find<decltype(::IsPrescanChecked)>("IsPrescanChecked")(panel_);
+    return IsOpen() && Ask<decltype(::IsPrescanChecked)>("IsPrescanChecked", panel_);
 }
 
 namespace {
@@ -232,8 +267,9 @@ struct Look {
 bool MakerPanel::ShowSheet(const HeldSheet& sheet) {
     if (!IsOpen()) return true;
     Look look{*this, driver_, sheet};
+    if (!library_.Find<decltype(PrescanA)>("PrescanA")) return true;
     Log("m_pQuorlPanel->Prescan start");
-    const LONG end = library_.Find<decltype(PrescanA)>("PrescanA")(panel_, Look::Answer, &look);
+    const LONG end = Ask<decltype(PrescanA)>("PrescanA", panel_, Look::Answer, &look);
     Log("m_pQuorlPanel->Prescan finish");
     if (end == PrescanStopped) return false;
     if (end < 0 && end != PrescanUndone && end != PrescanNoPanel) throw end;
@@ -242,15 +278,15 @@ bool MakerPanel::ShowSheet(const HeldSheet& sheet) {
 }
 
 int MakerPanel::GetState() const {
-    return IsOpen() ? library_.Find<decltype(GetPanelState)>("GetPanelState")(panel_, 0) : 0;
+    return IsOpen() ? Ask<decltype(GetPanelState)>("GetPanelState", panel_, 0) : 0;
 }
 
 void MakerPanel::TellSetting(int tag) {
-    if (IsOpen()) library_.Find<decltype(NotifyPanel)>("NotifyPanel")(panel_, PanelSettingChanged, tag, 0);
+    if (IsOpen()) Ask<decltype(NotifyPanel)>("NotifyPanel", panel_, PanelSettingChanged, tag, 0);
 }
 
 void MakerPanel::TellPages(int count) {
-    if (IsOpen()) library_.Find<decltype(NotifyPanel)>("NotifyPanel")(panel_, PanelPagesScanned, count, 0);
+    if (IsOpen()) Ask<decltype(NotifyPanel)>("NotifyPanel", panel_, PanelPagesScanned, count, 0);
 }
 
 bool MakerPanel::Offers(SDKTagBaseC& setting) const {

@@ -12,6 +12,7 @@
 #include <set>
 #include <span>
 #include <string>
+#include <type_traits>
 
 #include "drivers/brisca/maker_files.h"
 #include "drivers/brisca/scan_panel.h"
@@ -68,7 +69,15 @@ class MakerPanel final : public ScanPanel {
     int GetState() const;                     // PanelState; 0: there is none
 
   private:
+    // Any function may be missing in the library: then nothing happens, and the answer is 0.
+    template <typename Function, typename... Values>
+    auto Ask(const char* name, const Values&... values) const {
+        auto* function = library_.Find<Function>(name);
+        return function ? function(values...) : std::invoke_result_t<Function*, const Values&...>();
+    }
     void Show();
+    HWND Window() const;
+    void ServeWhileWaiting();
     SDKTagBaseC& Setting(int number) const;
     LONG Read(int setting) const;
     void Store(int setting, LONG value);

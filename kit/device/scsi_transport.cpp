@@ -228,6 +228,7 @@ void SDKScsiC::SendCmd(const SDKCmdC& command) {
 }
 
 void SDKScsiC::SendCmdReadBlock(const SDKCmdC& command, SDKCmdC& data, std::size_t length) {
+    OnBlock(data);
     SendCmdRead(command, data.Span().first(length ? std::min(length, data.GetLength()) : data.GetLength()));
     data.Dump(4);
 }
@@ -240,6 +241,7 @@ void SDKScsiC::SendCmdRead(const SDKCmdC& command, std::span<std::uint8_t> buffe
 
 void SDKScsiC::SendCmdWriteBlock(const SDKCmdC& command, const SDKCmdC& data, std::size_t length) {
     data.Dump(4);
+    OnBlock(data);
     SendCmdWrite(command, data.Span().first(length ? std::min(length, data.GetLength()) : data.GetLength()));
 }
 

@@ -84,6 +84,7 @@ class SDKScsiC : public SDKDevC {
     // The error that a scanner's report stands for; 0: all is well. Device layers look it up in a table (sense.h).
     virtual int OnSense(const scsi::SenseData& sense);
     virtual void OnCommand(const SDKCmdC& command) { command.Dump(2); }  // before it is executed as bytes
+    virtual void OnBlock(const SDKCmdC&) {}  // before that: what goes out with it, or will come
 
     // All commands pass here; a connection of another kind sends them its own way.
     virtual void Execute(std::span<const std::uint8_t> command, std::span<std::uint8_t> data,

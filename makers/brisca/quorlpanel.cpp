@@ -43,6 +43,7 @@ INT_PTR PanelProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) 
 
 std::mutex lock;  // both
 std::map<void*, PanelOwner> owners;
+void* newestOwner = nullptr;
 std::map<HANDLE, std::shared_ptr<PanelWindow>> panels;  // by their windows
 
 std::shared_ptr<PanelWindow> Find(HANDLE panel) {
@@ -70,6 +71,7 @@ BOOL SetScannerInfoW(const PanelScannerInfo* info) {
     const std::lock_guard hold(lock);
     owners.insert_or_assign(info->driver,
                             PanelOwner{info->driver, info->callback, info->name ? info->name : ""});
+    newestOwner = info->driver;
     return TRUE;
 }
 
@@ -93,6 +95,15 @@ HANDLE CreatePanelExA(const char* settings, void* driver) {
     const std::lock_guard hold(lock);
     panels.emplace(window, panel);
     return window;
+}
+
+HANDLE CreatePanelA(const char* settings) {
+    void* driver = nullptr;
+    {
+        const std::lock_guard hold(lock);
+        driver = newestOwner;
+    }
+    return CreatePanelExA(settings, driver);
 }
 
 BOOL DestroyPanel(HANDLE panel) {
@@ -206,6 +217,7 @@ const ModuleExport moduleExports[] = {
     {"SetScannerInfoW", 0, ExportedFunction(&SetScannerInfoW)},
     {"DeleteScannerInfo", 0, ExportedFunction(&DeleteScannerInfo)},
     {"CreatePanelExA", 0, ExportedFunction(&CreatePanelExA)},
+    {"CreatePanelA", 0, ExportedFunction(&CreatePanelA)},
     {"DestroyPanel", 0, ExportedFunction(&DestroyPanel)},
     {"ShowPanel", 0, ExportedFunction(&ShowPanel)},
     {"GetWindowHandle", 0, ExportedFunction(&GetWindowHandle)},

@@ -50,6 +50,7 @@ BOOL DeleteScannerInfo(void* driver);
 
 // 0: there is no panel. `settings`: the name of the file in which it keeps its place.
 HANDLE CreatePanelExA(const char* settings, void* driver);
+HANDLE CreatePanelA(const char* settings);  // of the driver that has told last who it is
 BOOL DestroyPanel(HANDLE panel);
 BOOL ShowPanel(HANDLE panel, int mode);  // 0 hides it
 HWND GetWindowHandle(HANDLE panel);

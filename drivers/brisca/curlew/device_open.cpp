@@ -17,14 +17,18 @@ bool CurlewDeviceC::AcceptsDevice(const std::string& name) {
     return name == "Brisca KT-52/57";
 }
 
-void CurlewDeviceC::LogCommand(const std::string& block, std::span<const std::uint8_t> command,
-                               std::span<const std::uint8_t> data) {
+void CurlewDeviceC::LogInColumns(const Sent& sent) {
     constexpr std::size_t nameWidth = 32, commandWidth = 3 * 10;
     const auto padded = [](std::string text, std::size_t width) {
         text.resize(std::max(text.size(), width), ' ');
         return text;
     };
-    Log(padded(block, nameWidth) + "CDB:" + padded(ToHex(command), commandWidth) + "  DATA:" + ToHex(data));
+    Log(padded(sent.name, nameWidth) + "CDB:" + padded(ToHex(sent.command), commandWidth) +
+        "  DATA:" + ToHex(sent.data));
+}
+
+void CurlewDeviceC::LogSense(std::span<const std::uint8_t> sense) {
+    Log("SENSE:" + ToHex(sense));
 }
 
 // What the scanner leaves out shows in pictures of a dump, until ClearReadBuffer=0 stands in setscan.ini.

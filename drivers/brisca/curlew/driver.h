@@ -49,8 +49,14 @@ class CurlewDeviceC final : public LoggedBriscaDeviceC {
     bool AcceptsDevice(const std::string& name) override;
     void Execute(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Direction direction,
                  std::shared_ptr<void> owner) override;
-    void LogCommand(const std::string& block, std::span<const std::uint8_t> command,
-                    std::span<const std::uint8_t> data) override;  // in columns
+    void LogBefore(const Sent& sent) override {
+        if (sent.direction != Direction::In) LogInColumns(sent);
+    }
+    void LogAfter(const Sent& sent) override {
+        if (sent.direction == Direction::In) LogInColumns(sent);
+    }
+    void LogInColumns(const Sent& sent);
+    void LogSense(std::span<const std::uint8_t> sense) override;
 };
 
 // What the scanner says of itself when the driver starts.

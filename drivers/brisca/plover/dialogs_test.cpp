@@ -246,21 +246,26 @@ TEST_F(PloverDialogs, AdjustingHasTheScannerForItself) {
 // The operator works at the panel while the application waits for its page.
 TEST_F(PloverDialogs, ThePanelStartsStopsAndBeginsBatches) {
     constexpr int panelMode = 1805, manualFeed = 2140, byKey = 2, blankSkip = 5440;
-    host.Set(panelMode, 1);
+    DeliveredPage page;
+    DriverHost other("plover");  // its panel opens later, and doesn't get in the way
+    PutPaper("");
+    HWND panel = 0;
+    for (DriverHost* program : {&host, &other}) {
+        program->Set(panelMode, 1);
+        EXPECT_FALSE(program->Scan(page));
+        if (!panel) panel = FindWindow(nullptr, Text(tag::ScannerId).c_str());
+    }
+    ASSERT_NE(panel, HWND{0});
     host.Set(manualFeed, byKey);
     host.Set(tag::DetectJobSeparator, 2);
     host.Set(blankSkip, 1);
-    PutPaper("");
     const auto operate = [&](std::vector<int> buttons) {
         return std::async(std::launch::async, [=, this] {
             std::this_thread::sleep_for(std::chrono::milliseconds(300));
             scanner->PutPaper("blank, cheque");  // the batch begins with what is left out
-            const HWND panel = FindWindow(nullptr, Text(tag::ScannerId).c_str());
-            EXPECT_NE(panel, HWND{0});
             for (const int button : buttons) PostMessage(panel, WM_COMMAND, static_cast<WPARAM>(button), 0);
         });
     };
-    DeliveredPage page;
     {
         const auto hand = operate({PANEL_NEW_BATCH, PANEL_START});
         ASSERT_TRUE(host.Scan(page)) << host.ErrorText(host.end);

@@ -177,6 +177,15 @@ TEST_F(PloverPages, EachSettingChangesThePage) {
         for (const auto& [id, value] : row.settings)
             host.Set(id, id == tag::Contrast ? 4 : value > 100 || value < 0 ? 128 : 0);
     }
+
+    // For text on a pattern there is no brightness but that of the page.
+    WritePrivateProfileString("plover", "TextEnhancedMode", "0", "setscan.ini");
+    SetBits(1);
+    host.Set(setting::TextEnhanced, 1);
+    const auto usual = Scan("cheque").at(0).data;
+    host.Set(tag::Brightness, 220);
+    EXPECT_TRUE(Scan("cheque").at(0).data != usual);
+    WritePrivateProfileString("plover", "TextEnhancedMode", nullptr, "setscan.ini");
 }
 
 // Upside down, with dust and a punched hole, as large as the scanned area.
@@ -310,8 +319,7 @@ TEST_F(PloverPages, AWrongLibraryEndsTheScanWithItsName) {
     EXPECT_TRUE(host.ScanAll().empty());
     EXPECT_EQ(host.end, error::MakerFunctionMissing);
     ASSERT_FALSE(user.messages().empty());
-    EXPECT_THAT(user.messages()[0].text,
-                testing::StartsWith("Illegal library : quorlip.dll(IpGetLastError)"));
+    EXPECT_THAT(user.messages()[0].text, testing::StartsWith("Illegal library : quorlip.dll("));
     WriteRegistryText(HKEY_LOCAL_MACHINE, key, "quorlip.dll", "");
     EXPECT_EQ(Scan("cheque").size(), 1u);
 }

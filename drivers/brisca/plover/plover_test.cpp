@@ -532,8 +532,9 @@ TEST_F(Plover, LogsAreReadableByTheirUserAlone) {
         logged.ScanAll();
     }
     WritePrivateProfileString("plover", "WriteLog", nullptr, "setscan.ini");
-    for (const auto& [file, words] :
-         {std::pair("plover_Driver.LOG", "SCSI: ScanCDB: 1B "), {"MICR.LOG", "004711"}}) {
+    for (const auto& [file, words] : {std::pair("plover_Driver.LOG", "SCSI: ScanCDB: 1B "),
+                                      {"plover_Driver.LOG", "SCSI: DefineScanModeDataMICR: 00 "},
+                                      {"MICR.LOG", "004711"}}) {
         const std::filesystem::path path = LinuxPath(std::string(folder) + file);
         std::ifstream stream(path);
         const std::string text(std::istreambuf_iterator<char>(stream), {});

@@ -1,6 +1,7 @@
 // Image type, tone and colours.
 #include <cstdio>
 
+#include "drivers/brisca/plover/imaging/page_work.h"
 #include "drivers/brisca/plover/settings.h"
 
 using namespace choice;
@@ -107,8 +108,10 @@ bool CanFindBrightness(SDKTagBaseC& tag) {
 
 // What brightness means depends on how black and white is made.
 static SDKTagBaseC& BrightnessThatCounts(SDKTagBaseC& tag) {
-    if (!CanFindBrightness(tag))
-        return tag.Other(IsOn<"FilterTextEnhanced">(tag) ? "TextEnhanceBrightness" : "FilterAscBrightness");
+    if (!CanFindBrightness(tag)) {
+        if (!IsOn<"FilterTextEnhanced">(tag)) return tag.Other("FilterAscBrightness");
+        return tag.Other(HasTextBrightness(Driver(tag)) ? "TextEnhanceBrightness" : "BrightnessManual");
+    }
     if (IsOn<"BrightnessAuto">(tag)) return tag.Other("AEAdjustment");
     return tag.Other("BrightnessManual");
 }

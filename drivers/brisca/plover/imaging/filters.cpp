@@ -2,6 +2,7 @@
 #include <array>
 #include <type_traits>
 
+#include "drivers/brisca/maker_files.h"
 #include "drivers/brisca/page_cut.h"
 #include "drivers/brisca/plover/imaging/page_work.h"
 #include "imaging/bits.h"
@@ -17,14 +18,14 @@ namespace {
 // Calls a function of quorlip and throws what went wrong there.
 template <typename Function, typename... Values>
 auto Ask(const PageInWork& page, const char* name, Values... values) {
-    const OptionalLibrary& quorlip = page.libraries.quorlip;
-    const auto check = [&] { CheckResult(quorlip.Find<decltype(IpGetLastError)>("IpGetLastError")()); };
+    auto* function = page.libraries.quorlip.Find<Function>(name);
+    if (!function) throw error::MakerFunctionMissing;  // the panel asks for more than the scan began with
     if constexpr (std::is_void_v<std::invoke_result_t<Function*, Values...>>) {
-        quorlip.Find<Function>(name)(values...);
-        check();
+        function(values...);
+        page.libraries.CheckQuorlip();
     } else {
-        const auto answer = quorlip.Find<Function>(name)(values...);
-        check();
+        const auto answer = function(values...);
+        page.libraries.CheckQuorlip();
         return answer;
     }
 }
@@ -67,12 +68,14 @@ int FindBrightness(const PageInWork& page) {
 
 }  // namespace
 
-// Where black and white is made, brightness decides there what is black.
+// Where black and white is made, brightness decides there what is black, unless that goes by the pattern alone.
 void AdjustTones(PageInWork& page) {
     if (page.image.bits < 8) return;
     const PageWork& work = page.work;
     if (page.brightness == PageWork::automatic) page.brightness = FindBrightness(page);
-    const int lighter = work.blackAndWhite == PageWork::No ? page.brightness - normalBrightness : 0;
+    const bool countsHere =
+        work.blackAndWhite == PageWork::No || work.blackAndWhite == PageWork::TextOnPattern;
+    const int lighter = countsHere ? page.brightness - normalBrightness : 0;
     if (work.keepsTones || (lighter == 0 && page.contrast == normalContrast)) return;
 
     const BriscaImage image = page.Describe();
@@ -112,7 +115,7 @@ void CutOutPage(PageInWork& page) {
         page.sheet.width = page.image.width - 2 * left;
         page.sheet.lines = page.image.lines - 2 * top;
     }
-    CheckResult(page.libraries.quorlip.Find<decltype(IpGetLastError)>("IpGetLastError")());
+    page.libraries.CheckQuorlip();
 }
 
 void FindBlank(PageInWork& page) {

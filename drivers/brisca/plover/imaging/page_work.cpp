@@ -21,11 +21,15 @@ int ReadTextSetting(PloverDriverC& driver, const char* key, int otherwise) {
 PageWork::BlackAndWhite HowToBinarise(PloverDriverC& driver) {
     if (!driver.IsImageType(BitonalImage)) return PageWork::No;
     if (driver.GetTagLong("FilterTextEnhanced"))
-        return ReadTextSetting(driver, "TextEnhancedMode", 1) ? PageWork::Text : PageWork::TextOnPattern;
+        return HasTextBrightness(driver) ? PageWork::Text : PageWork::TextOnPattern;
     return driver.GetTagLong("FilterAsc") ? PageWork::BySurroundings : PageWork::ByBrightness;
 }
 
 }  // namespace
+
+bool HasTextBrightness(PloverDriverC& driver) {
+    return ReadTextSetting(driver, "TextEnhancedMode", 1) != 0;
+}
 
 bool FindsPage(PloverDriverC& driver) {
     return IsCutOut(driver) || driver.GetTagLong("Deskew");

@@ -34,6 +34,9 @@ std::unique_ptr<PageStage> MakePageStage(PloverDriverC& driver);
 // What the stage would make of a side with the settings that the scan has now.
 PageImage Preview(PloverDriverC& driver, bool isFront, PageImage page);
 
+// Text is made black and white by its surroundings, with a brightness of its own; else as it stands on a pattern.
+bool HasTextBrightness(PloverDriverC& driver);
+
 // To find the page, the scanner shows all of its path, with this much of the dark roller around the sheet.
 bool FindsPage(PloverDriverC& driver);
 inline constexpr int rollerMillimetres = 10;
@@ -70,6 +73,7 @@ struct PageWork {
 // Those that the work needs. When one isn't there, the user is told and the scan ends.
 struct MakerLibraries {
     MakerLibraries(const PageWork& front, const PageWork& back);
+    void CheckQuorlip() const;  // throws what went wrong in its last function, if it can tell
     OptionalLibrary quorlip, slant, text, direction, reading;
 };
 
