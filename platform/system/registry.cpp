@@ -142,6 +142,11 @@ bool WriteValue(HKEY root, const char* path, const RegistryValue& value) {
 
 }  // namespace
 
+std::string WholeKeyName(HKEY root, std::string_view path) {
+    const auto open = FindOpenKey(root);
+    return open ? Join(open->path, std::string(path).c_str()) : "";
+}
+
 LONG RegOpenKeyEx(HKEY key, const char* subKey, DWORD, DWORD access, HKEY* result) {
     if (!result) return ERROR_INVALID_PARAMETER;
     *result = 0;

@@ -162,6 +162,14 @@ LONG ChangeRegistry(const std::function<LONG(RegistryKey&)>& change) {
     return isMissing(shared) || (own && !isMissing(own)) ? own : shared;  // one of both may have it
 }
 
+std::shared_ptr<const RegistryKey> ReadRegistry(Registry which) {
+    return which == Registry::OfUser ? ReadOwn() : ReadShared();
+}
+
+LONG ChangeRegistry(Registry which, const std::function<LONG(RegistryKey&)>& change) {
+    return which == Registry::OfUser ? Change(OwnStore(), change) : ChangeShared(change);
+}
+
 std::string SharedRegistryFile() {
     return SharedStore().path;
 }

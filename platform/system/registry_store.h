@@ -64,6 +64,12 @@ LONG ChangeRegistry(const std::function<LONG(RegistryKey& root)>& change);
 
 std::string SharedRegistryFile();  // the one for all users, there or not
 
+// One of both alone, for who puts back what was there. Keys go by their whole names, as "HKEY_LOCAL_MACHINE\SOFTWARE".
+enum class Registry { OfUser, OfAll };
+std::shared_ptr<const RegistryKey> ReadRegistry(Registry which);
+LONG ChangeRegistry(Registry which, const std::function<LONG(RegistryKey& root)>& change);
+std::string WholeKeyName(HKEY root, std::string_view path);
+
 // While it lives, what this process writes or deletes counts for all users, too. Only root can do that: for others, and
 // when it isn't `wanted`, nothing changes.
 class ForAllUsers {

@@ -92,14 +92,35 @@ std::string WithEarlierValues(const std::string& text) {
     return value;
 }
 
-// Folders are named as this machine's programs know them, and "%PATH%;C:\Tools" is a list of such.
+// What a list that isn't set holds all the same.
+constexpr std::pair<std::string_view, const char*> usualLists[] = {
+    {"XDG_DATA_DIRS", "/usr/local/share:/usr/share"}, {"XDG_CONFIG_DIRS", "/etc/xdg"}, {"MANPATH", ""}};
+
+// Folders are named as this machine's programs know them, and "%PATH%;C:\Tools" is a list of such. It has no empty entry, which
+// would be the current folder, when the variable isn't set yet.
 std::string SessionValue(const std::string& text) {
+    const Texts parts = SplitDelimitedText(text, ';');
     std::string list;
-    for (const std::string& part : SplitDelimitedText(text, ';')) {
-        const bool isVariable =
-            part.size() > 2 && part.find('%', 1) == part.size() - 1 && part.front() == '%';
-        if (!isVariable && !IsWholePath(part)) return WithEarlierValues(text);
-        list += (list.empty() ? "" : ":") + WithEarlierValues(isVariable ? part : ShownPath(part));
+    bool isOpen = false;  // the next part needs a ":" in front
+    for (const std::string& part : parts) {
+        const std::string name = part.size() > 2 && part.front() == '%' && part.back() == '%'
+                                     ? part.substr(1, part.size() - 2)
+                                     : "";
+        if (!IsVariableName(name)) {
+            if (!IsWholePath(part)) return WithEarlierValues(text);
+            list += (isOpen ? ":" : "") + WithEarlierValues(ShownPath(part));
+            isOpen = true;
+            continue;
+        }
+        const auto* const usual =
+            std::ranges::find(usualLists, name, &std::pair<std::string_view, const char*>::first);
+        if (parts.size() == 1 || usual != std::end(usualLists)) {
+            const std::string other = parts.size() == 1 ? "" : std::string(":-") + usual->second;
+            list += (isOpen ? ":${" : "${") + name + other + "}";
+            isOpen = true;
+        } else {
+            list += isOpen ? "${" + name + ":+:${" + name + "}}" : "${" + name + ":+${" + name + "}:}";
+        }
     }
     return list;
 }
@@ -249,8 +270,9 @@ class Chooser {
         const std::string home = isShared ? "" : HomeFolder();
         if (!isShared && home.empty()) throw Failure(Message::NoHomeFolder, name);
         const std::string folder = isShared ? "/etc/environment.d" : home + "/.config/environment.d";
-        AddText(Place(folder, name + ".conf"), name + "=\"" + SessionValue(Value(row, 2)) + "\"\n", false,
-                !isShared);
+        // A file of its own for each product: of several with one name, the session reads a single one.
+        const std::string file = name + "." + ToLower(run_.productCode.substr(0, 9)).erase(0, 1) + ".conf";
+        AddText(Place(folder, file), name + "=\"" + SessionValue(Value(row, 2)) + "\"\n", false, !isShared);
     }
 
     // A file that the package has no content for.

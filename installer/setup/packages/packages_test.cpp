@@ -165,7 +165,8 @@ TEST_F(PackageTest, InstallsAndRemovesWithoutATrace) {
     EXPECT_EQ(ReadRegistryText(HKEY_CLASSES_ROOT, ".pag", ""), "Probe.Page");
     EXPECT_EQ(ReadRegistryText(HKEY_CLASSES_ROOT, "Probe.Page\\shell\\open\\command", ""),
               "C:\\Apps\\Probe\\bin\\engine.dll");
-    EXPECT_EQ(Content(RootFolder() + "/.config/environment.d/PROBE.conf"), "PROBE=\"one \\\"two\\\"\"\n");
+    EXPECT_EQ(Content(RootFolder() + "/.config/environment.d/PROBE.0f6a2c51.conf"),
+              "PROBE=\"one \\\"two\\\"\"\n");
     EXPECT_THAT(Content("C:\\Apps\\Probe\\menu\\Probe.desktop"),
                 HasSubstr("\"" + LinuxPath("C:\\Apps\\Probe\\bin\\engine.dll") + "\" -all\n"));
 
@@ -305,20 +306,52 @@ TEST_F(PackageTest, MenuEntriesStartProgramsAndOpenDocuments) {
 // The session takes them as systemd reads them.
 TEST_F(PackageTest, ProgramsOfTheSessionCanUseItsVariables) {
     const std::pair<std::string, std::string> cases[] = {
-        {"%PATH%;$TARGETDIR$", "${PATH}:" + LinuxPath("C:\\Apps\\Probe")},
+        {"%PATH%;$TARGETDIR$", "${PATH:+${PATH}:}" + LinuxPath("C:\\Apps\\Probe")},
+        {"$TARGETDIR$;%PATH%", LinuxPath("C:\\Apps\\Probe") + "${PATH:+:${PATH}}"},
+        {"%XDG_DATA_DIRS%;C:\\Apps",
+         "${XDG_DATA_DIRS:-/usr/local/share:/usr/share}:" + LinuxPath("C:\\Apps")},
         {"$TARGETDIR$bin", LinuxPath("C:\\Apps\\Probe\\bin")},
         {"100 % of %HOME%; $5", "100 % of ${HOME}; $$5"},
     };
-    const std::string own = RootFolder() + "/.config/environment.d/PROBE.conf";
+    const std::string own = RootFolder() + "/.config/environment.d/PROBE.0f6a2c51.conf";
     WriteWholeFile(own, "EDITOR=vi\n");
     for (const auto& [value, content] : cases) {
         Build("", ReplaceText(description, "one \"two\"", value));
         EXPECT_EQ(Run(), "COMPLETE") << lastError;
-        EXPECT_EQ(Content(RootFolder() + "/.config/environment.d/PROBE 2.conf"),
+        EXPECT_EQ(Content(RootFolder() + "/.config/environment.d/PROBE.0f6a2c51 2.conf"),
                   "PROBE=\"" + content + "\"\n");
     }
     EXPECT_EQ(Remove(), "COMPLETE") << lastError;
     EXPECT_EQ(Content(own), "EDITOR=vi\n");
+}
+
+// Two products of one maker, with one menu entry, value and setting.
+TEST_F(PackageTest, WhatAnotherProductHasInTheSamePlaceComesBack) {
+    const std::string entry = "C:\\Apps\\menu\\Manual.desktop",
+                      second = "{0F6A2C51-2222-4D53-9E63-5C1B0A7D1E11}";
+    const auto build = [&](const std::string& code) {
+        std::string text = ReplaceText(description, "$TARGETDIR$\\menu | Probe", "C:\\Apps\\menu | Manual");
+        text = ReplaceText(text, "{0F6A2C51-7B1D-4D53-9E63-5C1B0A7D1E11}", code);
+        Build("", ReplaceText(text, "Title        | Probe",
+                              "Title        | Probe " + code.substr(1, 8) + code.substr(10, 4)));
+    };
+    const auto seen = [&] {
+        return Texts{Content(entry), ReadIniText("Probe", "Folder", "", "C:\\Apps\\shared.ini"),
+                     ReadRegistryText(HKEY_CURRENT_USER, "SOFTWARE\\Beispiel\\Probe", "Folder").value_or("")};
+    };
+    build("{0F6A2C51-7B1D-4D53-9E63-5C1B0A7D1E11}");
+    const Payload first = payload;
+    ASSERT_EQ(Run(), "COMPLETE") << lastError;
+    const Texts own = seen();
+    build(second);
+    ASSERT_EQ(Run({{"TARGETDIR", "C:\\Apps\\Second"}}), "COMPLETE") << lastError;
+    EXPECT_NE(seen()[0], own[0]);
+    EXPECT_EQ(seen()[1], "C:\\Apps\\Second\\");
+    ASSERT_EQ(Run({{"TARGETDIR", "C:\\Apps\\Second"}, {"REMOVE", "TRUE"}}), "COMPLETE") << lastError;
+    EXPECT_EQ(seen(), own);
+    payload = first;
+    EXPECT_EQ(Remove(), "COMPLETE") << lastError;
+    EXPECT_EQ(seen(), (Texts{"(none)", "", ""}));
 }
 
 TEST_F(PackageTest, SettingsFilesKeepTheirLetters) {
@@ -413,7 +446,7 @@ TEST_F(PackageTest, AllUsersCanUseWhatIsInstalledForThem) {
     for (const char* path : {"", "\\bin", "\\pages", "\\bin\\engine.dll"})
         EXPECT_EQ(rights(std::string("C:\\Apps\\Probe") + path), fs::perms{0755}) << path;
     EXPECT_EQ(rights("C:\\Apps\\Probe\\bin\\settings.ini"), fs::perms{0644});
-    EXPECT_EQ(rights(RootFolder() + "/.config/environment.d/PROBE.conf"), fs::perms{0600})
+    EXPECT_EQ(rights(RootFolder() + "/.config/environment.d/PROBE.0f6a2c51.conf"), fs::perms{0600})
         << "can be a secret";
     EXPECT_TRUE(FileExists(RootFolder() + "/.local/share/applications/Probe/Menu.desktop"));
 }

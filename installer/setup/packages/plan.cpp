@@ -50,6 +50,7 @@ class Planner {
                         FileExtNoDot(path);
             product_.files.emplace(place, file);
         }
+        product_.texts = wanted_.texts;
     }
 
     // In this order: a later step has the last word on a file.
@@ -63,8 +64,7 @@ class Planner {
         }
         for (const auto& [path, file] : old_.files) {
             const bool isPlanned = product_.files.contains(path) || changes_.files.contains(path);
-            if (!isPlanned && !IsShared(&InstalledProduct::files, path) && IsAsInstalled(path, file))
-                Put(path, {});
+            if (!isPlanned && IsAsInstalled(path, file)) GiveBack(path, file);
         }
         for (const std::string& pattern : old_.leftovers)
             if (isRemoval_ && IsSafeForPrograms(FolderOf(pattern))) PlanDeletion(pattern);
@@ -99,6 +99,29 @@ class Planner {
     // Where others can write, a link of theirs may lead root to files that only have the names of the product's.
     static bool IsAsInstalled(const std::string& path, const ContentFile& file) {
         return IsSafeForPrograms(FolderOf(path)) || DigestOfFile(path) == file.digest;
+    }
+
+    // The file goes, unless another product has one of that name: its own menu entry comes back there.
+    void GiveBack(const std::string& path, const ContentFile& file) {
+        const auto other = FindOther(&InstalledProduct::files, path);
+        if (!other) return Put(path, {});
+        if (DigestOfFile(path) != file.digest) return;
+        for (const InstalledProduct& each : others_) {
+            const auto text = each.texts.find(other->digest);
+            if (text == each.texts.end()) continue;
+            sources_.texts.insert(*text);
+            return Put(path, *other);
+        }
+    }
+
+    // What another product has in a place that this one has had, too.
+    template <typename Map>
+    const typename Map::mapped_type* FindOther(Map InstalledProduct::*map,
+                                               const typename Map::key_type& place) const {
+        for (const InstalledProduct& other : others_)
+            if (const auto found = (other.*map).find(place); found != (other.*map).end())
+                return &found->second;
+        return nullptr;
     }
 
     template <typename List, typename Item>
@@ -151,18 +174,22 @@ class Planner {
                 known = files.emplace(path, Settings{FileText(ContentToBe(path))}).first;
             return known->second.values;
         };
-        for (const IniPlace& place : old_.iniValues) {
-            const bool isWanted =
-                wanted_.iniValues.contains(place) || IsShared(&InstalledProduct::iniValues, place);
-            if (isWanted || changes_.files.contains(place.file) || !FileExists(place.file)) continue;
+        for (const auto& [place, text] : old_.iniValues) {
+            const bool isWanted = wanted_.iniValues.contains(place) || changes_.files.contains(place.file);
+            if (isWanted || !FileExists(place.file)) continue;
             IniFile& file = open(place.file);
+            if (const auto other = FindOther(&InstalledProduct::iniValues, place)) {
+                const bool isOurs = text && file.Find(place.section, place.key) == text;
+                if (*other && isOurs) file.Set(place.section, place.key, **other);
+                continue;
+            }
             file.Remove(place.section, place.key);
             if (file.Keys(place.section).empty()) file.RemoveSection(place.section);
         }
         product_.iniValues.clear();
         for (const auto& [place, text] : wanted_.iniValues) {
             open(place.file).Set(place.section, place.key, text);
-            product_.iniValues.insert(place);
+            product_.iniValues[place] = text;
         }
         for (auto& [path, settings] : files) {
             settings.file.text = settings.values.Text();
@@ -197,16 +224,17 @@ class Planner {
     void PlanValues() {
         // What root's own programs find may be missing for others, or is to be root's alone from now on.
         const bool areAllWritten = IsAdministrator();
-        for (const RegistryPlace& place : old_.values) {
+        for (const auto& [place, data] : old_.values) {
             const bool goes = !wanted_.values.contains(place) || (areAllWritten && !wanted_.isForAll);
-            if (goes && !IsShared(&InstalledProduct::values, place))
-                changes_.values.push_back({place, std::nullopt});
+            const auto other = FindOther(&InstalledProduct::values, place);
+            const bool isOurs = data && ReadValue(place) == data;
+            if (goes && (!other || (*other && isOurs)))
+                changes_.values.push_back({place, other ? *other : std::nullopt});
         }
         for (const auto& [place, data] : wanted_.values) {
             if (areAllWritten || ReadValue(place) != data) changes_.values.push_back({place, data});
         }
-        product_.values.clear();
-        for (const auto& [place, data] : wanted_.values) product_.values.insert(place);
+        product_.values = {wanted_.values.begin(), wanted_.values.end()};
     }
 
     // The product's entry in the list changes together with the product.

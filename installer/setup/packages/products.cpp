@@ -1,9 +1,12 @@
 #include "installer/setup/packages/products.h"
 
+#include <algorithm>
+#include <iterator>
 #include <stdexcept>
 
 #include "installer/script/files.h"
 #include "installer/script/messages.h"
+#include "installer/script/texts.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 
@@ -35,9 +38,15 @@ static std::optional<InstalledProduct> ReadProduct(const std::string& text) {
         if (row.kind == "advertised") product.isAdvertised = true;
         if (row.kind == "file") product.files[row[0]] = {row[2], row[1] == "program"};
         if (row.kind == "folder") product.folders.insert(row[0]);
-        if (row.kind == "value") product.values.insert({row[0], row[1], row[2]});
+        if (row.kind == "text") {
+            const std::string text = ReplaceText(row[1], "\r\n", "\n", false);
+            if (DigestOf(text) == row[0]) product.texts[row[0]] = text;
+        }
+        if (row.kind == "value") product.values[{row[0], row[1], row[2]}] = ReadData(row, 3);
         if (row.kind == "key") product.keys.insert({row[0], row[1], ""});
-        if (row.kind == "ini") product.iniValues.insert({row[0], row[1], row[2]});
+        if (row.kind == "ini")
+            product.iniValues[{row[0], row[1], row[2]}] =
+                row.columns.size() > 3 ? std::optional(row[3]) : std::nullopt;
         if (row.kind == "leftover") product.leftovers.insert(row[0]);
         if (row.kind == "patch") product.patches.push_back(row[0]);
     }
@@ -53,9 +62,18 @@ std::string WriteProduct(const InstalledProduct& product) {
     for (const auto& [path, file] : product.files)
         add("file", {path, file.isProgram ? "program" : "data", file.digest});
     for (const std::string& folder : product.folders) add("folder", {folder});
-    for (const RegistryPlace& place : product.values) add("value", {place.root, place.key, place.name});
+    for (const auto& [digest, text] : product.texts) add("text", {digest, text});
+    for (const auto& [place, data] : product.values) {
+        Texts columns{place.root, place.key, place.name};
+        if (data) std::ranges::copy(AsColumns(*data), std::back_inserter(columns));
+        add("value", columns);
+    }
     for (const RegistryPlace& place : product.keys) add("key", {place.root, place.key});
-    for (const IniPlace& place : product.iniValues) add("ini", {place.file, place.section, place.key});
+    for (const auto& [place, text] : product.iniValues) {
+        Texts columns{place.file, place.section, place.key};
+        if (text) columns.push_back(*text);
+        add("ini", columns);
+    }
     for (const std::string& pattern : product.leftovers) add("leftover", {pattern});
     for (const std::string& patch : product.patches) add("patch", {patch});
     return WriteTable(table);

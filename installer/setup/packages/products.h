@@ -15,9 +15,11 @@ struct InstalledProduct {
     bool isAdvertised = false;
     std::map<std::string, ContentFile, LessNoCase> files;
     std::set<std::string, LessNoCase> folders;  // made for it
-    std::set<RegistryPlace, ByPlace> values;
-    std::set<RegistryPlace, ByPlace> keys;  // made for it; without names
-    std::set<IniPlace, ByPlace> iniValues;
+    // What it has written there, but for products of older setups.
+    std::map<RegistryPlace, std::optional<RegistryData>, ByPlace> values;
+    std::map<IniPlace, std::optional<std::string>, ByPlace> iniValues;
+    std::map<std::string, std::string> texts;  // by digest: of its files that no package has, as menu entries
+    std::set<RegistryPlace, ByPlace> keys;     // made for it; without names
     std::set<std::string, LessNoCase> leftovers;  // patterns of files that go with it
     Texts patches;                                // in their order; they are among its files
 };

@@ -7,6 +7,7 @@
 #include "installer/script/messages.h"
 #include "platform/system/errors.h"
 #include "platform/system/registry.h"
+#include "platform/system/registry_store.h"
 
 namespace installer {
 
@@ -37,6 +38,22 @@ RegistryData RegistryText(const std::string& text) {
 RegistryData RegistryNumber(DWORD number) {
     RegistryData data{REG_DWORD, std::string(sizeof number, '\0')};
     std::memcpy(data.bytes.data(), &number, sizeof number);
+    return data;
+}
+
+Texts AsColumns(const RegistryData& data) {
+    std::string digits;
+    for (const unsigned char byte : data.bytes)
+        digits += {"0123456789abcdef"[byte >> 4], "0123456789abcdef"[byte & 15]};
+    return {std::to_string(data.type), digits};
+}
+
+std::optional<RegistryData> ReadData(const PackageRow& row, std::size_t column) {
+    if (row[column].empty()) return std::nullopt;
+    RegistryData data{static_cast<DWORD>(std::stoul(row[column])), ""};
+    const std::string& digits = row[column + 1];
+    for (std::size_t i = 0; i + 1 < digits.size(); i += 2)
+        data.bytes += static_cast<char>(std::stoi(digits.substr(i, 2), nullptr, 16));
     return data;
 }
 
@@ -72,6 +89,10 @@ void WriteValue(const RegistryPlace& place, const std::optional<RegistryData>& d
                                      static_cast<DWORD>(data->bytes.size()));
     RegCloseKey(created);
     Check(error);
+}
+
+std::string WholeKeyName(const RegistryPlace& place) {
+    return ::WholeKeyName(RootKey(place.root), place.key);
 }
 
 Texts MissingKeys(const RegistryPlace& place) {

@@ -5,7 +5,7 @@
 #include <string>
 #include <tuple>
 
-#include "installer/script/script.h"
+#include "installer/setup/packages/table.h"
 #include "platform/system/text.h"
 #include "platform/types.h"
 
@@ -34,11 +34,16 @@ struct RegistryData {
 RegistryData RegistryText(const std::string& text);
 RegistryData RegistryNumber(DWORD number);
 
+// As columns of a table, from the one with that number on; nothing without them.
+Texts AsColumns(const RegistryData& data);
+std::optional<RegistryData> ReadData(const PackageRow& row, std::size_t column);
+
 std::optional<RegistryData> ReadValue(const RegistryPlace& place);
 // Nothing deletes the value. Throws std::runtime_error when the registry refuses.
 void WriteValue(const RegistryPlace& place, const std::optional<RegistryData>& data);
 
 Texts MissingKeys(const RegistryPlace& place);  // from the top down
+std::string WholeKeyName(const RegistryPlace& place);
 void DeleteEmptyKey(const std::string& root, const std::string& key);
 
 }  // namespace installer

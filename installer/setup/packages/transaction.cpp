@@ -90,30 +90,6 @@ std::vector<PackageRow> ReadJournal(const std::string& journal) {
     return ReadRows(ReadWholeFile(journal).value_or(""));
 }
 
-PackageRow ValueRow(const RegistryPlace& place) {
-    PackageRow row{"value", {place.root, place.key, place.name}};
-    if (const auto data = ReadValue(place)) {
-        std::string digits;
-        for (const unsigned char byte : data->bytes) {
-            digits += "0123456789abcdef"[byte >> 4];
-            digits += "0123456789abcdef"[byte & 15];
-        }
-        row.columns.insert(row.columns.end(), {std::to_string(data->type), digits});
-    }
-    return row;
-}
-
-void RestoreValue(const PackageRow& row) {
-    std::optional<RegistryData> data;
-    if (row.columns.size() > 4) {
-        data.emplace(static_cast<DWORD>(std::stoul(row[3])), "");
-        for (std::size_t i = 0; i + 1 < row[4].size(); i += 2)
-            data->bytes += static_cast<char>(std::stoi(row[4].substr(i, 2), nullptr, 16));
-    }
-    const RegistryPlace place{row[0], row[1], row[2]};
-    if (ReadValue(place) != data) WriteValue(place, data);
-}
-
 void RestoreFile(const std::string& place, bool wasThere) {
     if (IsThere(place + oldMark)) {
         fs::rename(place + oldMark, place);
@@ -122,65 +98,71 @@ void RestoreFile(const std::string& place, bool wasThere) {
     }
 }
 
-// Whether the run has written this value of all users, or without a name: any in this key.
-bool IsOwn(const std::vector<PackageRow>& rows, const std::string& path, const std::string* name = nullptr) {
-    return std::ranges::any_of(rows, [&, key = ToUpper(path)](const PackageRow& row) {
-        return row.kind == "value" && (!name || EqualNoCase(row[2], *name)) &&
-               key.ends_with("\\" + ToUpper(row[1]));
-    });
-}
+// --- The registries: what a run changes in each comes back, value by value, whatever others have written meanwhile ---
 
-// `before` becomes as `now`, but for what the run has written: that stays.
-void FollowOthers(RegistryKey& before, const RegistryKey& now, const std::vector<PackageRow>& rows,
-                  const std::string& path) {
-    std::erase_if(before.values, [&](const RegistryValue& value) {
-        return !now.FindValue(value.name) && !IsOwn(rows, path, &value.name);
-    });
-    for (const RegistryValue& value : now.values)
-        if (!IsOwn(rows, path, &value.name)) before.SetValue(value);
+struct RegistryRows {
+    Registry registry;
+    const char *value, *newKey;
+};
+constexpr RegistryRows registries[] = {{Registry::OfAll, "sharedvalue", "sharednewkey"},
+                                       {Registry::OfUser, "value", "newkey"}};
 
-    const auto isEmpty = [](const RegistryKey& key) { return key.values.empty() && key.keys.empty(); };
-    const auto follow = [&](RegistryKey& key, const RegistryKey& newer) {
-        FollowOthers(key, newer, rows, path.empty() ? key.name : path + "\\" + key.name);
-    };
-    for (RegistryKey& key : before.keys) {
-        const RegistryKey* const newer = now.FindKey(key.name);
-        follow(key, newer ? *newer : RegistryKey());
-    }
-    std::erase_if(before.keys,
-                  [&](const RegistryKey& key) { return isEmpty(key) && !now.FindKey(key.name); });
-    for (const RegistryKey& key : now.keys) {
-        if (before.FindKey(key.name)) continue;
-        RegistryKey added{key.name, {}, {}};
-        follow(added, key);
-        const bool isForRun = isEmpty(added) && (!isEmpty(key) || IsOwn(rows, path + "\\" + key.name));
-        if (!isForRun) before.keys.push_back(std::move(added));
-    }
-}
-
-// What counts for all users is as before, but for what others have changed meanwhile.
-void RestoreSharedRegistry(const std::vector<PackageRow>& rows, bool wasThere) {
-    const std::string place = SharedRegistryFile();
-    if (wasThere && !IsThere(place + oldMark)) return;  // nothing has been changed yet, or it has been undone
-    const auto read = [](const std::string& file) {
-        const auto text = ReadWholeFile(file);
-        return text ? ParseRegistry(*text) : RegistryKey();
-    };
-    try {
-        const RegistryKey before = read(place + oldMark);
-        RegistryKey restored = before;
-        FollowOthers(restored, read(place), rows, "");
-        if (restored == before) return RestoreFile(place, wasThere);
-        if (restored.keys.empty()) {
-            RemoveFile(place);
-            return RemoveFile(place + oldMark);
+void NoteValues(std::vector<PackageRow>& rows, const Changes& changes) {
+    for (const auto& [registry, valueKind, newKeyKind] : registries) {
+        const bool isForAll = registry == Registry::OfAll;
+        if (isForAll && geteuid() != 0) continue;
+        const auto root = ReadRegistry(registry);
+        for (const auto& [place, data] : changes.values) {
+            const std::string path = WholeKeyName(place);
+            const bool isWritten = data && (!isForAll || changes.isForAll);
+            for (std::size_t end = path.find('\\'); isWritten && end != path.npos;) {
+                end = path.find('\\', end + 1);
+                const std::string part = path.substr(0, end);
+                if (!root || !root->FindKey(part)) rows.push_back({newKeyKind, {part}});
+            }
+            PackageRow row{valueKind, {place.root, place.key, place.name}};
+            const RegistryKey* const key = root ? root->FindKey(path) : nullptr;
+            if (const RegistryValue* const value = key ? key->FindValue(place.name) : nullptr)
+                std::ranges::copy(AsColumns({value->type, value->data}), std::back_inserter(row.columns));
+            rows.push_back(std::move(row));
         }
-        WriteSafely(place + newMark, FormatRegistry(restored), 0644);
-        Move(place + newMark, place, place);
-        RemoveFile(place + oldMark);
-    } catch (const std::runtime_error&) {  // somebody has damaged it, or there is no room
-        RemoveFile(place + newMark);
-        RestoreFile(place, wasThere);
+    }
+}
+
+void RemoveIfEmpty(RegistryKey& root, const std::string& path) {
+    const std::size_t last = path.rfind('\\');
+    RegistryKey* const parent = last == path.npos ? nullptr : root.FindKey(path.substr(0, last));
+    if (!parent) return;
+    std::erase_if(parent->keys, [&](const RegistryKey& key) {
+        return EqualNoCase(key.name, path.substr(last + 1)) && key.keys.empty() && key.values.empty();
+    });
+}
+
+void RestoreValue(RegistryKey& root, const PackageRow& row) {
+    const std::string path = WholeKeyName({row[0], row[1], ""});
+    if (auto data = ReadData(row, 3)) {
+        if (IsRegistryText(data->type) && data->bytes.ends_with('\0'))
+            data->bytes.pop_back();  // of older journals
+        root.MakeKey(path).SetValue({row[2], data->type, data->bytes});
+    } else if (RegistryKey* const key = root.FindKey(path)) {
+        std::erase_if(key->values,
+                      [&](const RegistryValue& value) { return EqualNoCase(value.name, row[2]); });
+    }
+}
+
+void RestoreValues(const std::vector<PackageRow>& rows) {
+    for (const auto& [registry, valueKind, newKeyKind] : registries) {
+        if (std::ranges::find(rows, valueKind, &PackageRow::kind) == rows.end()) continue;
+        const LONG error = ChangeRegistry(registry, [&](RegistryKey& root) -> LONG {
+            for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
+                if (row->kind == valueKind) RestoreValue(root, *row);
+                if (row->kind != newKeyKind) continue;
+                const bool isWhole = row->columns.size() == 1;  // else from an older journal
+                RemoveIfEmpty(root, isWhole ? (*row)[0] : WholeKeyName({(*row)[0], (*row)[1], ""}));
+            }
+            return ERROR_SUCCESS;
+        });
+        if (error != ERROR_SUCCESS) throw Failure(Message::RegistryRefused, "", static_cast<DWORD>(error));
     }
 }
 
@@ -189,13 +171,9 @@ void Undo() {
     for (const PackageRow& row : rows) {  // first, for it makes room
         if (row.kind == "file") RemoveFile(row[0] + newMark);
     }
+    RestoreValues(rows);
     for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
-        if (row->kind == "value") RestoreValue(*row);
-        if (row->kind == "newkey") DeleteEmptyKey((*row)[0], (*row)[1]);
-        if (row->kind == "file") {
-            const bool isShared = (*row)[0] == SharedRegistryFile(), wasThere = (*row)[1] == "old";
-            isShared ? RestoreSharedRegistry(rows, wasThere) : RestoreFile((*row)[0], wasThere);
-        }
+        if (row->kind == "file") RestoreFile((*row)[0], (*row)[1] == "old");
         if (row->kind == "newfolder") RemoveEmptyFolder(LinuxPath((*row)[0]));
     }
     RemoveFile(UndoJournal());
@@ -203,7 +181,7 @@ void Undo() {
 
 void CleanUp() {
     const std::vector<PackageRow> rows = ReadJournal(FinishJournal());
-    const ForAllUsers scope(IsThere(SharedRegistryFile()));
+    const ForAllUsers scope(true);
     for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
         if (row->kind == "file") RemoveFile((*row)[0] + oldMark);
         if (row->kind == "leftkey") DeleteEmptyKey((*row)[0], (*row)[1]);
@@ -222,7 +200,6 @@ void MendBrokenRun() {
     RemoveFile(UndoJournal() + newMark);
     // Once nothing is installed any more:
     RemoveEmptyFolder(LinuxPath(InstallerFolder()));
-    RemoveEmptyFolder(fs::path(SharedRegistryFile()).parent_path());
 }
 
 unsigned RightsOf(const std::string& place) {
@@ -308,11 +285,6 @@ Transaction::Transaction(const Changes& changes) : changes_(changes) {
             files_.push_back({place, content, IsThere(place)});
         }
         WriteJournal(newFolders);
-        if (const auto registry = ReadWholeFile(SharedRegistryFile()); registry && geteuid() == 0) {
-            const std::string place = SharedRegistryFile();
-            WriteSafely(place + newMark, *registry, RightsOf(place));
-            Move(place + newMark, place + oldMark, place);
-        }
     } catch (...) {
         MendBrokenRun();
         throw;
@@ -331,13 +303,9 @@ void Transaction::WriteJournal(const std::set<std::string, LessNoCase>& newFolde
     std::vector<PackageRow> rows;
     for (const std::string& folder : newFolders) rows.push_back({"newfolder", {folder}});
     for (const File& file : files_) rows.push_back({"file", {file.place, file.isThere ? "old" : "new"}});
-    for (const RegistryPlace& key : MissingKeys(changes_)) rows.push_back({"newkey", {key.root, key.key}});
-    for (const Changes::Value& value : changes_.values) rows.push_back(ValueRow(value.place));
+    NoteValues(rows, changes_);
     for (const std::string& folder : changes_.leftFolders) rows.push_back({"leftfolder", {folder}});
     for (const RegistryPlace& key : changes_.leftKeys) rows.push_back({"leftkey", {key.root, key.key}});
-    // What counts for all users comes back before this user's own values.
-    const std::string shared = SharedRegistryFile();
-    if (geteuid() == 0) rows.push_back({"file", {shared, IsThere(shared) ? "old" : "new"}});
     WriteSafely(UndoJournal() + newMark, WriteRows(rows));
     fs::rename(UndoJournal() + newMark, UndoJournal());
 }
@@ -367,9 +335,8 @@ void Transaction::Apply(const Step& step) {
         if (file.isThere) Move(file.place, file.place + oldMark, file.place);
         if (!file.content.digest.empty()) Move(file.place + newMark, file.place, file.place);
     }
-    const bool hadOthers = IsThere(SharedRegistryFile());
     for (const Changes::Value& value : changes_.values) {
-        const ForAllUsers scope(value.data ? changes_.isForAll : hadOthers);  // what goes, goes for all
+        const ForAllUsers scope(!value.data || changes_.isForAll);  // what goes, goes for all
         WriteValue(value.place, value.data);
     }
 }
