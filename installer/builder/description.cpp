@@ -149,7 +149,7 @@ class Reader {
         lists.names.push_back(columns[0]);
         lists.identifiers.push_back(identifier);
         lists.flags.emplace_back();
-        if (columns[0] == "Web Media Block") block_ = columns.size() > 1 ? columns[1] : "";
+        FollowBlocks(columns, statement ? statement->flow : Flow::None);
         lists.webMediaBlocks.push_back(installsFiles ? block_ : "");
         if (columns.size() > 1) {
             Texts& parameters = lists.parameters[0];
@@ -161,6 +161,17 @@ class Reader {
         } else {
             AddPackageRow(header, columns);
         }
+    }
+
+    // A web block ends with the branch that it stands in: who doesn't come there has no addresses for it.
+    void FollowBlocks(const Texts& columns, Flow flow) {
+        if (flow == Flow::If || flow == Flow::WizardLoop) ++depth_;
+        const bool endsBranch = flow == Flow::ElseIf || flow == Flow::Else || flow == Flow::End;
+        if (endsBranch && depth_ <= blockDepth_) block_.clear();
+        if (flow == Flow::End) --depth_;
+        if (columns[0] != "Web Media Block") return;
+        block_ = columns.size() > 1 ? columns[1] : "";
+        blockDepth_ = depth_;
     }
 
     // What stands there already; variables get their values later.
@@ -292,6 +303,9 @@ class Reader {
         for (int line = 0; line < script.Size(); ++line) {
             const Statement* const statement = FindStatement(script.Name(line));
             if (!statement) continue;  // a plug-in's
+            if (script.Name(line) == "Localization Variable")
+                texts.emplace_back(VariableKey(VariableParameter(script.Parameter(line, 1)).name),
+                                   script.Parameter(line, 2));
             const std::vector<Parameter>& parameters = statement->parameters;
             std::map<int, std::string> localised;
             for (std::size_t i = 0; i < parameters.size(); ++i) {
@@ -322,7 +336,8 @@ class Reader {
 
     const Texts& folders_;
     SetupDescription setup_;
-    std::string block_;                // of web media
+    std::string block_;  // of web media
+    int depth_ = 0, blockDepth_ = 0;
     std::vector<std::size_t> places_;  // the description's line for each of the script
     std::vector<std::pair<std::string, std::int64_t>> sizes_;
     std::map<std::string, int> timesUsed_;

@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include "installer/script/translations.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 
@@ -30,6 +31,27 @@ TEST(SetupDescription, WrongRowsAreToldWithTheirLine) {
             EXPECT_EQ(error.what(), file + ":3: " + fault);
         }
     }
+}
+
+TEST(SetupDescription, AWebBlockEndsWithItsBranch) {
+    const std::string folder = LinuxPath("C:\\described"), file = folder + "/web.setup";
+    for (const char* name : {"extra.txt", "deep.txt", "data.txt"}) WriteWholeFile(folder + "/" + name, name);
+    WriteWholeFile(file,
+                   "Define Component | P | TRUE |\nSet Variable | EXTRA |\n"
+                   "Translation | German | german.txt\nLocalization Variable | HELLO | Hello there\n"
+                   "If | EXTRA | = | TRUE\nWeb Media Block | extras | http://none\n"
+                   "Install Files | extra.txt | P | $TARGETDIR$\nIf | EXTRA | = | TRUE\nEnd\n"
+                   "Install Files | deep.txt | P | $TARGETDIR$\nEnd\n"
+                   "Install Files | data.txt | P | $TARGETDIR$\n");
+    WriteWholeFile(folder + "/german.txt", "Hello there=Hallo da\n");
+    const SetupDescription setup = ReadDescription(file, {folder});
+    EXPECT_EQ(setup.webMedia.at("extras").size(), 2u);
+    EXPECT_EQ(setup.contents.size(), 1u) << "comes with the setup";
+
+    for (const auto& [name, content] : setup.supportFiles) WriteWholeFile(folder + "/texts/" + name, content);
+    Translations german(setup.payload.product.compilerVariables);
+    german.Load(folder + "/texts", "German");
+    EXPECT_EQ(german.LocalizeText("Hello there", VariableKey("HELLO"), 1), "Hallo da");
 }
 
 TEST(SetupDescription, ValuesCanHoldTheDivider) {

@@ -191,7 +191,7 @@ TEST(InstallScript, FailuresAreToldWithTheirLine) {
         {{"Run Light Mode Setup", {"C:\\none.dat"}}, "\"C:\\none.dat\" can't be made a setup program."},
         {{"Create Share", {"x", "C:\\no\\$UP$"}},
          "\"C:\\no\\..\\x\" would lead out of the folder that the script means."},
-        {{"Set Access Control", {"C:\\none"}}, "The rights to \"C:\\none\" can't be changed: "},
+        {{"Set Access Control", {"C:\\none"}}, "The rights to \"C:\\none\" can't be changed."},
     };
     run.setup.variables = {{"UP", "..\\x"}};
     for (const auto& [line, reason] : cases) {

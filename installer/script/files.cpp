@@ -3,6 +3,7 @@
 #include <sys/stat.h>
 
 #include <algorithm>
+#include <filesystem>
 
 #include "installer/script/machine.h"
 #include "installer/script/texts.h"
@@ -106,6 +107,14 @@ std::string NearestThere(const std::string& path) {
 
 bool IsSafeForPrograms(const std::string& path) {
     return !IsAdministrator() || NobodyElseCanWrite(LinuxPath(NearestThere(path)));
+}
+
+std::string FileBehind(const std::string& path) {
+    const std::string place = LinuxPath(path);
+    std::error_code error;
+    const std::filesystem::path file = std::filesystem::canonical(place, error);
+    const bool isFollowed = !error && (!IsAdministrator() || NobodyElseCanWrite(place));
+    return isFollowed ? SystemPath(file.string()) : path;
 }
 
 std::int64_t DiskFreeSpaceOfPath(const std::string& path) {
@@ -300,9 +309,6 @@ std::string GetMenuFolder(bool allUsers) {
 
 std::string GetDesktopFolder() {
     return AddBackslash(SystemPath(UsersFolder("DESKTOP", "Desktop")));
-}
-std::string GetDocumentsFolder() {
-    return AddBackslash(SystemPath(UsersFolder("DOCUMENTS", "Documents")));
 }
 
 }  // namespace installer

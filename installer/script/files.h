@@ -32,6 +32,8 @@ std::string NearestThere(const std::string& path);  // the same for whatever has
 // Root takes programs only from where nobody else can change them, and puts them nowhere else. A file or folder, there or
 // not.
 bool IsSafeForPrograms(const std::string& path);
+// Who keeps his settings elsewhere, behind a link, finds them there again. Root follows only links that are his.
+std::string FileBehind(const std::string& path);
 std::int64_t DiskFreeSpaceOfPath(const std::string& path);  // where it lies or will lie; -1 when unknown
 
 // Asked at each file and folder; false ends the walk, which then gives what it has.
@@ -73,6 +75,5 @@ std::string GetDefaultInstallRoot();
 // its user alone, whatever it says.
 std::string GetMenuFolder(bool allUsers);
 std::string GetDesktopFolder();
-std::string GetDocumentsFolder();
 
 }  // namespace installer

@@ -7,6 +7,7 @@
 #include "installer/script/texts.h"
 #include "platform/system/errors.h"
 #include "platform/system/registry.h"
+#include "platform/system/registry_store.h"
 
 namespace installer {
 
@@ -175,6 +176,8 @@ void KeptSetup::Remove() const {
 // --- The uninstall entry ---
 
 void KeptSetup::WriteUninstallEntry() const {
+    const ForAllUsers scope(
+        engine_.variables.IsTrue("ALLUSERS"));  // whose setups may want to know that it is there
     const Product& product = engine_.product;
     const std::string title = engine_.variables.GetVariable("TITLE");
     const std::string program = Folder() + FileNameOf(engine_.setup.program);
@@ -199,6 +202,7 @@ void KeptSetup::WriteUninstallEntry() const {
 }
 
 void KeptSetup::RemoveEntry(const std::string& title) const {
+    const ForAllUsers scope(true);
     const std::string& code = engine_.product.code;
     const bool isNamed = title.find_first_not_of('\\') != title.npos;  // else all products' keys would go
     for (const HKEY root : {HKEY_LOCAL_MACHINE, HKEY_CURRENT_USER}) {

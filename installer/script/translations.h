@@ -9,6 +9,11 @@
 
 namespace installer {
 
+// Of a text that goes by the variable which it is for.
+inline std::string VariableKey(const std::string& variable) {
+    return "GLOSSEN$" + variable + "$GLOSSEN";
+}
+
 class Translations {
   public:
     explicit Translations(const Pairs& compilerVariables) : compilerVariables_(compilerVariables) {}

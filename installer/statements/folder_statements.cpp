@@ -51,20 +51,35 @@ std::string WebRootFolder(const Engine&, bool) {
     return folder.substr(0, folder.find(','));
 }
 
+// Folders that this machine's desktops know. What is of all users lies in nobody's home, and they all see it.
+std::string SharedFolder(const std::string& name) {
+    return AddBackslash(SystemPath("/usr/local/share/" + name));
+}
+
 std::string MenuFolder(const Engine&, bool isCommon) {
     return GetMenuFolder(isCommon);
 }
 std::string DesktopFolder(const Engine&, bool isCommon) {
-    return isCommon ? GetShellFolderPath(CSIDL_COMMON_DESKTOPDIRECTORY) : GetDesktopFolder();
+    return isCommon ? GetMenuFolder(true) : GetDesktopFolder();
 }
-std::string DocumentsFolder(const Engine&, bool isCommon) {
-    return isCommon ? GetShellFolderPath(CSIDL_COMMON_DOCUMENTS) : GetDocumentsFolder();
+std::string StartupFolder(const Engine&, bool isCommon) {
+    const bool isShared = isCommon && !HasOwnRoot();
+    return SystemPath(isShared ? "/etc/xdg/autostart" : HomeFolder() + "/.config/autostart");
+}
+std::string ProgramsFolder(const Engine&, bool isCommon) {
+    return GetDefaultInstallRoot() + (isCommon ? "Common Files" : "");  // what several products share
+}
+std::string DataFolder(const Engine&, bool isCommon) {
+    if (!isCommon) return GetShellFolderPath(CSIDL_APPDATA);
+    return HasOwnRoot() ? GetShellFolderPath(CSIDL_COMMON_APPDATA) : SharedFolder("");
 }
 
 struct Folder {
     int own = 0;  // CSIDL_...
     int common = 0;
     std::string (*find)(const Engine&, bool isCommon) = nullptr;
+    const char* kind = nullptr;  // as in UsersFolder
+    const char* name = nullptr;
 };
 
 constexpr int commonProfile = 0x3E;  // not known everywhere
@@ -72,25 +87,25 @@ constexpr int commonProfile = 0x3E;  // not known everywhere
 constexpr Folder folders[] = {
     {CSIDL_INTERNET_CACHE, CSIDL_INTERNET_CACHE},
     {CSIDL_COOKIES, CSIDL_COOKIES},
-    {.find = DocumentsFolder},
+    {.common = CSIDL_COMMON_DOCUMENTS, .kind = "DOCUMENTS", .name = "Documents"},
     {CSIDL_FAVORITES, CSIDL_COMMON_FAVORITES},
-    {CSIDL_MYMUSIC, CSIDL_COMMON_MUSIC},
-    {CSIDL_MYPICTURES, CSIDL_COMMON_PICTURES},
-    {CSIDL_MYVIDEO, CSIDL_COMMON_VIDEO},
+    {.common = CSIDL_COMMON_MUSIC, .kind = "MUSIC", .name = "Music"},
+    {.common = CSIDL_COMMON_PICTURES, .kind = "PICTURES", .name = "Pictures"},
+    {.common = CSIDL_COMMON_VIDEO, .kind = "VIDEOS", .name = "Videos"},
     {CSIDL_NETHOOD, CSIDL_NETHOOD},
     {CSIDL_PRINTHOOD, CSIDL_PRINTHOOD},
     {.find = StartFolder},
     {.find = FirstDiscDrive},
     {CSIDL_ADMINTOOLS, CSIDL_COMMON_ADMINTOOLS},
-    {CSIDL_STARTMENU, CSIDL_COMMON_STARTMENU},
-    {CSIDL_STARTUP, CSIDL_COMMON_STARTUP},
     {.find = MenuFolder},
-    {CSIDL_APPDATA, CSIDL_COMMON_APPDATA},
+    {.find = StartupFolder},
+    {.find = MenuFolder},
+    {.find = DataFolder},
     {CSIDL_CDBURN_AREA, CSIDL_CDBURN_AREA},
     {.find = DesktopFolder},
     {CSIDL_FONTS, CSIDL_FONTS},
     {CSIDL_PROFILE, commonProfile},
-    {CSIDL_PROGRAM_FILES, CSIDL_PROGRAM_FILES_COMMON},
+    {.find = ProgramsFolder},
     {CSIDL_RECENT, CSIDL_RECENT},
     {CSIDL_SENDTO, CSIDL_SENDTO},
     {.find = SystemFolderFor},
@@ -102,15 +117,20 @@ constexpr Folder folders[] = {
 
 }  // namespace
 
+static std::string Find(const Folder& folder, const Engine& engine, bool isCommon) {
+    if (folder.find) return folder.find(engine, isCommon);
+    if (folder.kind && !isCommon) return SystemPath(UsersFolder(folder.kind, folder.name));
+    if (folder.kind && !HasOwnRoot()) return SharedFolder(folder.name);
+    return GetShellFolderPath(isCommon ? folder.common : folder.own);
+}
+
 static void GetFolderLocation(Call& call) {
     const std::int64_t number = call.Number(2);
     if (number < 0 || number >= std::ssize(folders)) {
         throw StatementError("There is no folder number " + std::to_string(number) + ".");
     }
     const Folder& folder = folders[number];
-    const bool isCommon = call.IsTrue(3);
-    const std::string found = folder.find ? folder.find(call.engine, isCommon)
-                                          : GetShellFolderPath(isCommon ? folder.common : folder.own);
+    const std::string found = Find(folder, call.engine, call.IsTrue(3));
     call.Store(1, AddBackslash(found));
     if (found.empty()) call.Fail("This computer has no such folder.");
 }
@@ -118,9 +138,11 @@ static void GetFolderLocation(Call& call) {
 const Statements& FolderStatements() {
     static const Statements rows{
         {.name = "Get Folder Location",
-         .does = "Numbers: 2 documents, 14 the desktop's menu, 15 application data, 17 desktop, 20 programs, "
-                 "23 system, 25 "
-                 "Windows; folder_statements.cpp has them all.",
+         .does = "Numbers: 2 documents, 4 music, 5 pictures, 6 videos, 13 what starts at log-on, 14 the "
+                 "desktop's menu, 15 "
+                 "application data, 17 desktop, 20 programs, 23 system, 25 Windows; folder_statements.cpp "
+                 "has them all. What is of "
+                 "all users lies outside of their homes; the menu stands for the desktop there.",
          .parameters = {result("FOLDER"), number("number"), yesNo("of all users")},
          .run = GetFolderLocation},
     };

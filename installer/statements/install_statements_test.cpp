@@ -419,6 +419,20 @@ TEST(InstallStatements, TheMachinesToolsShareAndKnowServices) {
     EXPECT_EQ(run.Value("NONE"), "NOTINSTALLED");
 }
 
+TEST(InstallStatements, AFolderIsOpenedWithWhatIsInIt) {
+    const std::string open = LinuxPath("C:\\open");
+    for (const char* file : {"C:\\open\\deep\\list.txt", "C:\\closed.txt"}) WriteWholeFile(file, "");
+    std::filesystem::create_symlink(LinuxPath("C:\\closed.txt"), open + "/link");
+    TestSetup run;
+    run.Execute({{"Set Access Control", {"C:\\open", "TRUE", "TRUE"}}});
+    const auto rights = [](const std::string& path) { return std::filesystem::status(path).permissions(); };
+    using std::filesystem::perms;
+    EXPECT_EQ(rights(open), perms{0777}) << run.Log();
+    EXPECT_EQ(rights(open + "/deep"), perms{0777});
+    EXPECT_EQ(rights(open + "/deep/list.txt"), perms{0666});
+    EXPECT_EQ(rights(open + "/link"), perms{0600}) << "lies elsewhere";
+}
+
 TEST(InstallStatements, RootStartsProgramsForOthers) {
     if (geteuid() != 0) GTEST_SKIP() << "only root can";
     const char* const asks = "-c \"test $(id -un) = nobody -a $HOME = ~nobody && exit 7\"";

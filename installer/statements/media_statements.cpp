@@ -99,7 +99,7 @@ const Statements& MediaStatements() {
     static const Statements rows{
         {.name = "Web Media Block",
          .does = "The files of the following \"Install Files\" come from the first of these addresses that "
-                 "answers.",
+                 "answers, up to the end of its branch (Else, End), the next block or one without a name.",
          .parameters = {raw("block"), text("addresses")},
          .run = SetWebMediaBlock,
          .check = CheckWebMediaBlock},

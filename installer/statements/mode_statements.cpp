@@ -14,8 +14,13 @@ namespace installer {
 // --- Mode ---
 
 static void IsSetupInstalled(Call& call) {
-    const bool isInstalled = call.engine.host.packages.ProductState(call.Text(1)) == productInstalled;
-    call.Store(2, BoolToText(isInstalled));
+    const std::string code = call.Text(1);
+    const int state = call.engine.host.packages.ProductState(code);
+    // What root has installed for all users is in his own list alone, but registered for them.
+    const bool isForAll =
+        state < 0 && IsPlainName(code) &&
+        ReadRegistryText(HKEY_LOCAL_MACHINE, (uninstallKey + code).c_str(), "UninstallString");
+    call.Store(2, BoolToText(state == productInstalled || isForAll));
 }
 
 static void Set64BitMode(Call& call) {

@@ -1,9 +1,18 @@
 // Folders that others can reach over the network, and who may use what.
+#include <dirent.h>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
 #include <filesystem>
+#include <memory>
 
 #include "installer/script/files.h"
 #include "installer/script/programs.h"
 #include "installer/script/statement.h"
+#include "platform/system/descriptor.h"
+#include "platform/system/errors.h"
 #include "platform/system/paths.h"
 #include "platform/system/processes.h"
 
@@ -36,18 +45,42 @@ static void DeleteShare(Call& call) {
         call.Tell("The share \"" + name + "\" is deleted.");
 }
 
-// What the computer's other users may do with a file or folder: read it, change it. Its owner's rights stay.
+struct OthersRights {
+    bool canRead, canWrite;
+
+    mode_t For(mode_t own) const {  // the owner's stay
+        mode_t rights = own & 0700;
+        if (canRead) rights |= 0044;
+        if (canRead && own & 0100) rights |= 0011;  // entered, or started
+        if (canWrite) rights |= 0022;
+        return rights;
+    }
+};
+
+// What is in a folder, too, as far as it is ours: others, who may write there, can't lead us elsewhere meanwhile.
+static bool SetRights(int folder, const char* name, const OthersRights& rights) {
+    const Descriptor file(openat(folder, name, O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));
+    struct stat status;
+    if (file < 0 || fstat(file, &status) != 0) return false;
+    const bool isShared = !S_ISDIR(status.st_mode) && status.st_nlink > 1;
+    if (status.st_uid != geteuid() || isShared) return false;
+    if (fchmod(file, rights.For(status.st_mode)) != 0) return false;
+    if (!S_ISDIR(status.st_mode)) return true;
+    const std::unique_ptr<DIR, int (*)(DIR*)> entries(fdopendir(dup(file)), closedir);
+    while (const dirent* const entry = entries ? readdir(entries.get()) : nullptr) {
+        const std::string_view inside = entry->d_name;
+        if (inside != "." && inside != "..") SetRights(file, entry->d_name, rights);
+    }
+    return true;
+}
+
 static void SetAccessControl(Call& call) {
-    using std::filesystem::perms;
     const std::string path = call.Text(1);
     std::error_code error;
-    perms rights = std::filesystem::status(LinuxPath(path), error).permissions() & perms::owner_all;
-    const bool canBeEntered = (rights & perms::owner_exec) != perms::none;  // or started
-    if (call.IsTrue(2)) rights |= perms::group_read | perms::others_read;
-    if (call.IsTrue(2) && canBeEntered) rights |= perms::group_exec | perms::others_exec;
-    if (call.IsTrue(3)) rights |= perms::group_write | perms::others_write;
-    if (!error) std::filesystem::permissions(LinuxPath(path), rights, error);
-    if (error) return call.Fail("The rights to \"" + path + "\" can't be changed: " + error.message());
+    const std::filesystem::path place = std::filesystem::canonical(LinuxPath(path), error);
+    if (error || !SetRights(AT_FDCWD, place.c_str(), {call.IsTrue(2), call.IsTrue(3)}))
+        return call.Fail(
+            WithReason("The rights to \"" + path + "\" can't be changed.", ErrorFromErrno(errno)));
     call.Tell("The rights to \"" + path + "\" are changed.");
 }
 
@@ -59,7 +92,8 @@ const Statements& SharingStatements() {
          .run = CreateShare},
         {.name = "Delete Share", .does = "Ends that.", .parameters = {text("name")}, .run = DeleteShare},
         {.name = "Set Access Control",
-         .does = "What the computer's other users may do with a file or folder.",
+         .does = "What the computer's other users may do with a file, or with a folder and all that is in it "
+                 "by then.",
          .parameters = {path("file or folder"), yesNo("may read"), yesNo("may write")},
          .run = SetAccessControl},
     };

@@ -18,7 +18,7 @@ static void SetTranslatedVariable(Call& call) {
     const Translations& translations = call.engine.translations;
     std::string value = call.Raw(2);
     if (!translations.Language().empty()) {
-        value = translations.LocalizeText(value, "GLOSSEN$" + call.VariableName(1) + "$GLOSSEN", 1);
+        value = translations.LocalizeText(value, VariableKey(call.VariableName(1)), 1);
     }
     call.Store(1, call.variables.ExpandVariables(value));
 }

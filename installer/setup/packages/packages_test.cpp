@@ -325,6 +325,18 @@ TEST_F(PackageTest, ProgramsOfTheSessionCanUseItsVariables) {
     EXPECT_EQ(Content(own), "EDITOR=vi\n");
 }
 
+TEST_F(PackageTest, ASettingsFileWithTwoNamesIsOne) {
+    fs::create_symlink("shared.ini", LinuxPath("C:\\Apps") + "/linked.ini");
+    before = Snapshot();
+    Build("", ReplaceText(description, "Create Folder",
+                          "Edit INI File | C:\\Apps\\linked.ini | | | Probe | Other | 2\nCreate Folder"));
+    EXPECT_EQ(Run(), "COMPLETE") << lastError;
+    EXPECT_EQ(ReadIniText("Probe", "Folder", "", "C:\\Apps\\linked.ini"), folder);
+    EXPECT_EQ(ReadIniText("Probe", "Other", "", "C:\\Apps\\shared.ini"), "2");
+    EXPECT_EQ(Remove(), "COMPLETE") << lastError;
+    EXPECT_EQ(Differences(before, Snapshot()).size(), 2u) << "the description and its package";
+}
+
 // Two products of one maker, with one menu entry, value and setting.
 TEST_F(PackageTest, WhatAnotherProductHasInTheSamePlaceComesBack) {
     const std::string entry = "C:\\Apps\\menu\\Manual.desktop",

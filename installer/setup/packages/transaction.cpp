@@ -70,15 +70,6 @@ void RemoveEmptyFolder(const std::string& path) {
     rmdir(path.c_str());
 }
 
-// Who keeps his settings elsewhere, behind a link, finds them there again. Root follows only links that are his.
-std::string PlaceOf(const std::string& path, const ContentFile& content) {
-    const std::string place = LinuxPath(path);
-    std::error_code none;
-    const bool isLinked = content.isPrivate && fs::is_symlink(place, none) && fs::exists(place, none);
-    const bool isFollowed = isLinked && (geteuid() != 0 || NobodyElseCanWrite(place));
-    return isFollowed ? fs::canonical(place).string() : place;
-}
-
 // `path` is the file that this is about.
 void Move(const std::string& from, const std::string& to, const std::string& path) {
     if (std::rename(from.c_str(), to.c_str()) != 0) FailToWrite(path, errno);
@@ -278,7 +269,7 @@ Transaction::Transaction(const Changes& changes) : changes_(changes) {
                                   fs::perm_options::remove);
         }
         for (const auto& [path, content] : changes.files) {
-            const std::string place = PlaceOf(path, content);
+            const std::string place = LinuxPath(content.isPrivate ? FileBehind(path) : path);
             if (fs::is_directory(place)) throw Failure(Message::FolderInTheWay, path);
             for (const char* mark : {newMark, oldMark})
                 if (IsThere(place + mark)) throw Failure(Message::FileInTheWay, SystemPath(place + mark));
