@@ -129,7 +129,9 @@ void MakerPanel::KeepAwayFromPointer() {
     const bool isInUpperHalf = pointer.y < GetSystemMetrics(SM_CYSCREEN) / 2;
     const int height = place.bottom - place.top;
     const int top = isInUpperHalf ? pointer.y + distance : pointer.y - distance - height;
-    SetWindowPos(window, 0, place.left, top, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+    const BOOL hasMoved =
+        SetWindowPos(window, 0, place.left, top, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+    Log("ShowScanPanel: movepanel=(%d, %d) return %d", {place.left, top, hasMoved});
 }
 
 void MakerPanel::Tell(State state) {
@@ -282,7 +284,10 @@ int MakerPanel::GetState() const {
 }
 
 void MakerPanel::TellSetting(int tag) {
-    if (IsOpen()) Ask<decltype(NotifyPanel)>("NotifyPanel", panel_, PanelSettingChanged, tag, 0);
+    if (!IsOpen()) return;
+    const SDKTagBaseC* setting = tag ? driver_.FindTag(tag) : nullptr;
+    Log("SendSettingsToPanel %s", {!tag ? "All Tags" : setting ? setting->GetName() : FillIn("%08x", {tag})});
+    Ask<decltype(NotifyPanel)>("NotifyPanel", panel_, PanelSettingChanged, tag, 0);
 }
 
 void MakerPanel::TellPages(int count) {

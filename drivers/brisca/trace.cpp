@@ -33,9 +33,13 @@ class LogFile {
         name_ = name;
     }
 
-    void Write(const std::string& line, bool keepsOpen) {
+    enum class Growth { ToSize = 1, OncePerProgram, ForEver };
+
+    void Write(const std::string& line, Growth growth) {
         const std::lock_guard lock(lock_);
-        if (keepsOpen ? !file_ : ++lines_ > linesBetweenChecks) BeginNew(keepsOpen);
+        const bool keepsOpen = growth != Growth::ToSize;
+        const bool isFull = growth == Growth::OncePerProgram ? !file_ : ++lines_ > linesBetweenChecks;
+        if (growth != Growth::ForEver && isFull) BeginNew(keepsOpen);
         if (!keepsOpen || !file_) file_ = OpenStream(Path(""), "ab");
         if (!file_) return;
         std::fputs((line + lineEnd).c_str(), file_.get());
@@ -108,7 +112,7 @@ void Log(std::string_view text) {
         const std::string thread = logs.showsThread ? FillIn("[%08x]  ", {GetCurrentThreadId()}) : "";
         line = Now() + thread + std::string(text);
     }
-    logs.driver.Write(line, logs.mode > 1);
+    logs.driver.Write(line, static_cast<LogFile::Growth>(std::min(logs.mode.load(), 3)));
 }
 
 static bool IsAboutSetting(UINT message) {
@@ -128,7 +132,7 @@ void LogMessage(SettingOwner& driver, UINT message, WPARAM param1, LONG answer, 
     std::string name;
     if (IsAboutSetting(message)) {
         const SDKTagBaseC* setting = driver.FindTag(LOWORD(param1));
-        name = !knownAs.empty() ? knownAs : setting ? setting->GetName() : "";
+        name = !knownAs.empty() ? knownAs : setting ? setting->GetName() : FillIn("%#04x", {LOWORD(param1)});
     }
     Log(FillIn("message %d %s return %d", {message, name, answer}));
 }
@@ -149,7 +153,7 @@ std::string ToHex(std::span<const std::uint8_t> bytes) {
 }
 
 void LogChequeLine(std::string_view line) {
-    if (TheLogs().hasCheques) TheLogs().cheques.Write(Now() + std::string(line), false);
+    if (TheLogs().hasCheques) TheLogs().cheques.Write(Now() + std::string(line), LogFile::Growth::ToSize);
 }
 
 void ImageDump::Begin() {

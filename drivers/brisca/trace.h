@@ -3,6 +3,7 @@
 //
 //     WriteLog=1     lines are added, and past 512 KB the file makes place for a new one
 //     WriteLog=2     each program begins a new file
+//     WriteLog=3     lines are added for ever
 //
 //     StartLog({.file = "plover_Driver", .showsThread = true});
 //     Log("TagAutoSize is %d", {value});
@@ -12,6 +13,7 @@
 #pragma once
 
 #include <atomic>
+#include <exception>
 #include <span>
 #include <string>
 #include <string_view>
@@ -34,6 +36,25 @@ void Log(std::string_view text);
 inline void Log(std::string_view form, std::initializer_list<TextValue> values) {
     if (IsLogging()) Log(FillIn(form, values));
 }
+
+// A step of the driver's work: how it begins, and that it has come to its end. One that fails has none.
+class LogStep {
+  public:
+    explicit LogStep(std::string name, const char* begins = " Start", const char* ends = " End")
+        : name_(std::move(name)), ends_(ends) {
+        Log(name_ + begins);
+    }
+    ~LogStep() {
+        if (std::uncaught_exceptions() == failures_) Log(name_ + ends_);
+    }
+    LogStep(const LogStep&) = delete;
+    LogStep& operator=(const LogStep&) = delete;
+
+  private:
+    const std::string name_;
+    const char* const ends_;
+    const int failures_ = std::uncaught_exceptions();
+};
 
 // What an application has asked or told, and what it was answered. `param1` names the setting.
 void LogMessage(SettingOwner& driver, UINT message, WPARAM param1, LONG answer,

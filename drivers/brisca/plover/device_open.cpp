@@ -13,7 +13,21 @@
 using namespace brisca;
 
 bool PloverDeviceC::AcceptsDevice(const std::string& name) {
-    return EqualNoCase(name, "BRISCA VM-46 USB") || EqualNoCase(name, "BRISCA VM-46 SCSI");
+    const bool isOurs = EqualNoCase(name, "BRISCA VM-46 USB") || EqualNoCase(name, "BRISCA VM-46 SCSI");
+    Log("Match(\"%s\") return %d", {name, isOurs});
+    return isOurs;
+}
+
+constexpr std::string_view isReady = "TestUnitReadyCDB";
+
+void PloverDeviceC::LogBefore(const Sent& sent) {
+    if (sent.name == isReady) Log("SCSI TestUnitReady Start");
+    LoggedBriscaDeviceC::LogBefore(sent);
+}
+
+void PloverDeviceC::LogAfter(const Sent& sent) {
+    LoggedBriscaDeviceC::LogAfter(sent);
+    if (sent.name == isReady) Log("SCSI TestUnitReady End");
 }
 
 PloverDriverC::PloverDriverC() : BriscaDriverC(ploverPanel) {
@@ -27,6 +41,7 @@ PloverDriverC::~PloverDriverC() {
 
 void PloverDriverC::OnOpen() {
     StartLog({.file = "plover_Driver", .showsThread = true});
+    const LogStep step("NewDriver");
     BriscaDriverC::OnOpen();
     const std::string language = ReadDriverSetting("iLanguage");
     if (language.empty()) return;
@@ -36,7 +51,7 @@ void PloverDriverC::OnOpen() {
 
 void PloverDriverC::OnStart() {
     constexpr int wakingUp = 30'000;  // milliseconds
-    Log("StartDriver Start");
+    const LogStep step("StartDriver");
     BriscaDriverC::OnStart();
     ClaimScanner();
     if (const DWORD timeout = ReadHiddenSetting("SCSI Timeout"))
@@ -44,11 +59,13 @@ void PloverDriverC::OnStart() {
     const std::size_t most = (device_.IsNoDevice() ? 0x10000 : device_.GetMaxTransferLength()) - 32;
     device_.mostBytes =
         static_cast<std::size_t>(ReadDriverNumber("MaxTransferBytes", static_cast<int>(most)));
+    Log("m_MaxTransferBytes = %d", {device_.mostBytes});
     if (!device_.IsNoDevice()) {
+        const LogStep initialising("SCSI InitializeScanner");
         device_.ResetConnection();
         // One that isn't ready yet can be set up all the same.
         const int failure = CatchError([&] { WakeUp(wakingUp); });
-        if (failure) Log("InitializeScanner throw " + std::to_string(failure) + " at StartDriver");
+        if (failure) Log("InitializeScanner throw %d at StartDriver", {failure});
     }
     Identify();
     ReloadPageSizes();
@@ -59,15 +76,14 @@ void PloverDriverC::OnStart() {
     for (const int count : {tag::ScannedPages, tag::FedSheets}) GetTag(count).SetLong(0, 0);
     RecallStored(GetTag(tag::ImprintCounter));
     KeepAwake();
-    Log("StartDriver End");
 }
 
 void PloverDriverC::OnClose() {
+    const LogStep step("EndDriver");
     if (keepAwakeTimer_) KeepAwake(false);
     ForgetAdjustment();
     BriscaDriverC::OnClose();  // first: a scan may still need the panel, and nobody else the scanner
     panel_.Close();
-    Log("EndDriver End");
 }
 
 // One program at a time works with a scanner, with as many drivers as it likes: another claim tells them that it is theirs.

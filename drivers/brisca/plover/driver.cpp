@@ -88,6 +88,7 @@ struct PloverMessages {
     }
     static Answer EndDocument(const Call& call) {
         call.driver.host_.hasEndedDocument = true;
+        Log("ScanPageToAppFinish");
         return {};
     }
     static Answer SetImprintText(const Call& call) {
@@ -199,6 +200,7 @@ int PloverDriverC::LoadGammaFile(SDKTagBaseC* data, SDKTagBaseC* length, HWND ow
 
 void PloverDriverC::SwapWindows(int first, int second) {
     if (!State().started || IsScanning()) return;
+    Log("SwapWindows(%d, %d)", {first, second});
     SDKTagBaseC& window = GetTag(tag::Window);
     const auto swap = [&](auto get, auto set) {
         const auto of = [&](int side, auto work) {
@@ -216,6 +218,7 @@ void PloverDriverC::SwapWindows(int first, int second) {
         else
             swap([&] { return tag.GetCellLong(); }, [&](TagLong value) { tag.SetCellLong(0, value); });
     }
+    Log("SwapWindows end");
 }
 
 void PloverDriverC::ReloadPageSizes() {

@@ -44,6 +44,8 @@ inline constexpr int ImprintTooLong = -4769;
 class PloverDeviceC final : public LoggedBriscaDeviceC {
   private:
     bool AcceptsDevice(const std::string& name) override;
+    void LogBefore(const Sent& sent) override;
+    void LogAfter(const Sent& sent) override;
 };
 
 // What the scanner says of itself when the driver starts.
@@ -117,6 +119,10 @@ class PloverDriverC final : public BriscaDriverC {
     // ---- A scan (scan.cpp)
 
     void PrepareScan() override;
+    void DevStartBatch() override;
+    void DevEndBatch() override;
+    void DevCancel() override;
+    void DevStopFeeding() override;
     void DevStartWindow() override;
     void SendWindowTags() override;
     void DevReadNext(SDKMsgPtr& data) override;

@@ -139,7 +139,13 @@ void PloverDriverC::ReadImprint() {
     printed_.clear();
     if (!Prints()) return;
     ImprinterReadCDBData printed;
-    device_.SendCmdReadBlock(scsi::ReadCDB(ImprintedText, static_cast<int>(printed.GetLength())), printed);
+    try {
+        device_.SendCmdReadBlock(scsi::ReadCDB(ImprintedText, static_cast<int>(printed.GetLength())),
+                                 printed);
+    } catch (int) {
+        Log("SCSI READ Command ERROR!!!!  -->>  ImprinterDataReadCDB");
+        throw;
+    }
     printed_ = printed.String.Text().substr(0, printed.String.Text().find('\0'));
     std::ranges::replace(printed_, yen, '\\');
 }

@@ -45,6 +45,7 @@ std::optional<Adjustment> TakeEnded(UINT_PTR timer) {
 }
 
 void LookWhetherItRuns(HWND, UINT, UINT_PTR timer, DWORD) {
+    brisca::Log("CheckMaintenanceAppProc");
     const std::optional<Adjustment> found = TakeEnded(timer);
     if (!found) return;
     const Adjustment& ended = *found;
@@ -95,17 +96,21 @@ LRESULT AdjustScanner(SDKDriverBaseC* base, LPARAM button) {
         driver.TakeScannerBack();
         return Tell(dialog, "Could not execute scanner adjustment."), 0;
     }
-    CloseHandle(process.hThread);
     const UINT_PTR timer = SetTimer(0, 0, period, LookWhetherItRuns);
     if (!timer) {  // nobody would notice its end
+        CloseHandle(process.hThread);
         CloseHandle(process.hProcess);
         driver.TakeScannerBack();
         return error::General;
     }
+    brisca::Log("SDKMaintenanceFunc: timer id = %d", {timer});
+    brisca::Log("hProcess = %#08x, hThread = %#08x, dwProcessId = %#08x, dwThreadId = %#08x",
+                {process.hProcess, process.hThread, process.dwProcessId, process.dwThreadId});
     {
         const std::lock_guard hold(lock);
         running.emplace(timer, Adjustment{driver, process.hProcess, dialog, GetFocus()});
     }
+    CloseHandle(process.hThread);
     EnableDialog(dialog, false);
     return 0;
 }

@@ -10,11 +10,36 @@ void PloverDriverC::PrepareScan() {
     hasNewTones_ = false;
 }
 
+void PloverDriverC::DevStartBatch() {
+    Log("ScanPages Start");
+    const LogStep step("ScanBatchStart", " Start", " END");
+    BriscaDriverC::DevStartBatch();
+}
+
+void PloverDriverC::DevEndBatch() {
+    {
+        const LogStep step("ScanBatchFinish");
+        BriscaDriverC::DevEndBatch();
+    }
+    Log("ScanPages Finish");
+}
+
+void PloverDriverC::DevCancel() {
+    const LogStep step("ScanCancel");
+    BriscaDriverC::DevCancel();
+}
+
+void PloverDriverC::DevStopFeeding() {
+    const LogStep step("ScanStop");
+    BriscaDriverC::DevStopFeeding();
+}
+
 std::unique_ptr<PageStage> PloverDriverC::MakeOwnStage() {
     return MakePageStage(*this);
 }
 
 void PloverDriverC::DevStartWindow() {
+    const LogStep step("ScanPageStart", " START", " END");
     if (!Scan().IsSheetStart()) return;  // the back was photographed together with the front
     sheet_.Begin(GetSheetLayout());
     ReadButtons();
@@ -65,8 +90,11 @@ bool PloverDriverC::IsShownFirst(bool isFirstOfBatch) {
 }
 
 ScanPanel::Buttons PloverDriverC::TakeScannerKeys() {
+    const LogStep step("GetReadPanel");
     PanelReadData keys;
     device_.SendCmdReadBlock(scsi::ReadCDB(PanelKeys, static_cast<int>(keys.GetLength())), keys);
+    if (keys.StartKey) Log("GetReadPanel StartKey Check  StartKey ON");
+    if (keys.StopKey) Log("GetReadPanel StopKey Check  StopKey ON");
     return {.start = keys.StartKey != 0, .stop = keys.StopKey != 0};
 }
 
@@ -115,13 +143,15 @@ void PloverDriverC::SendWindowTags() {
 }
 
 void PloverDriverC::DevReadNext(SDKMsgPtr& data) {
+    const LogStep step("ScanReadData", " START", " END");
     const auto dump = [&] {
         if (data) dump_.Write(To<SDKMsgDataC>(*data).Data());
     };
     try {
         sheet_.Read(device_, !Scan().IsSheetStart(), data);
-    } catch (int) {
+    } catch (int code) {
         dump();
+        if (code == error::EndOfData) Log("ScanReadData QEL_ERR_ENDZONE");
         throw;
     }
     dump();
@@ -129,6 +159,7 @@ void PloverDriverC::DevReadNext(SDKMsgPtr& data) {
 
 // What is known once the sheet has passed goes with its pages, behind their data.
 void PloverDriverC::DevEndWindow() {
+    const LogStep step("ScanPageFinish");
     if (!sheet_.HasPassed()) return;
     SendChequeLine(Scan().IsFrontSide());
     if (Scan().IsSheetStart()) ReadImprint();

@@ -15,6 +15,7 @@ bool PloverDriverC::SeesPaper() {
 int PloverDriverC::GetTotalCount() {
     if (!State().started || IsScanning()) return totalCount_;
     CatchError([&] {
+        Log("Read Service Data");
         ServiceRecord service;
         device_.ReadService(service);
         totalCount_ = static_cast<int>(service.PaperSupply);
@@ -41,7 +42,9 @@ void PloverDriverC::SetPanelCount(int count) {
     next.Brightness = now.Brightness;
     next.AEIntensity = now.AEIntensity;
     next.PanelCounter = static_cast<std::uint32_t>(count);
+    Log("before Send");
     device_.SendCmdWriteBlock(scsi::SendCDB(PanelKeys, static_cast<int>(next.GetLength())), next);
+    Log("after Send");
     panelCount_ = count;
 }
 

@@ -5,13 +5,14 @@
 #include "drivers/brisca/maker_files.h"
 #include "drivers/brisca/page_cut.h"
 #include "drivers/brisca/plover/imaging/page_work.h"
+#include "drivers/brisca/trace.h"
 #include "imaging/bits.h"
 #include "imaging/quarter_turns.h"
 #include "kit/settings/values.h"
 #include "makers/brisca/rdd20.h"
 #include "makers/brisca/text_binarisation.h"
 
-using brisca::CheckResult, brisca::CutOut, brisca::PageCut;
+using brisca::CheckResult, brisca::CutOut, brisca::Log, brisca::PageCut;
 
 namespace {
 
@@ -124,7 +125,9 @@ void FindBlank(PageInWork& page) {
     const BlankPageBlock block{.most = static_cast<DWORD>(page.work.mostPrint),
                                .countsInk = image.CountsInk(),
                                .innerArea = static_cast<DWORD>(50 - page.work.blankBorder) * 2};
+    const brisca::LogStep step("BlankSkipFunction", " Start", " return");
     page.isBlank = Ask<decltype(IsBlankPageEx2)>(page, "IsBlankPageEx2", &image, &block);
+    Log(page.isBlank ? "WhitePaperSkip return blank page" : "WhitePaperSkip return not blank page");
 }
 
 // ---- Black and white
@@ -136,10 +139,13 @@ void MakeBlackAndWhite(PageInWork& page) {
     PageImage result(page.image.width, page.image.lines, 1);
     const OptionalLibrary& text = page.libraries.text;
     switch (work.blackAndWhite) {
-        case PageWork::Text:
-            CheckResult(text.Find<decltype(Table_Bina_Ex)>("Table_Bina_Ex")(&image, result.Row(0),
-                                                                            page.textBrightness));
+        case PageWork::Text: {
+            const DWORD end = text.Find<decltype(Table_Bina_Ex)>("Table_Bina_Ex")(&image, result.Row(0),
+                                                                                  page.textBrightness);
+            Log("CTableOutEx return %d", {end});
+            CheckResult(end);
             break;
+        }
         case PageWork::TextOnPattern: {
             const GlintmarkBlock block;
             CheckResult(text.Find<decltype(GLMKBinarize32)>("GLMKBinarize32")(&image, result.Row(0), &block));
@@ -198,6 +204,7 @@ void TurnPage(PageInWork& page) {
     const BriscaImage image = page.Describe();
     page.direction =
         page.libraries.direction.Find<decltype(OcrRecognizeDirection)>("OcrRecognizeDirection")(&image);
+    if (page.direction <= 0) Log("CRecognizeDirection: rdd_err = %d", {page.direction});
     const QuarterTurn turn = TurnFor(page.direction);
     const auto [left, top, width, lines] = page.sheet;
     const int right = page.image.width - left - width, bottom = page.image.lines - top - lines;
@@ -221,8 +228,13 @@ void ReadText(PageInWork& page) {
     place.width = std::min(left + place.width, page.image.width) - place.left;
     place.lines = std::min(top + place.lines, page.image.lines) - place.top;
     if (place.width <= 0 || place.lines <= 0) return;  // all of it lies beside the scanned area
-    if (!reading.Find<decltype(SetOcrFunc)>("SetOcrFunc")(&image, &place))
-        CheckResult(reading.Find<decltype(GetOCRErr)>("GetOCRErr")());
+    Log("COcr: width=%d, height=%d, sync=%d, mode=%d, dpi=%d",
+        {image.width, image.lines, image.rowBytes, place.font, page.work.dotsPerInch});
+    Log("COcr: rectwidth=%d, rectheight=%d, offsetx=%d, offsety=%d",
+        {place.width, place.lines, place.left, place.top});
+    const auto isRead = reading.Find<decltype(SetOcrFunc)>("SetOcrFunc")(&image, &place);
+    Log("SetOcrFunc return 0x%08x", {isRead});
+    if (!isRead) CheckResult(reading.Find<decltype(GetOCRErr)>("GetOCRErr")());
     page.text.resize(static_cast<std::size_t>(reading.Find<decltype(GetOcrInfo)>("GetOcrInfo")()));
     reading.Find<decltype(GetOcrResult)>("GetOcrResult")(page.text.data());
     reading.Find<decltype(Ocr_Free)>("Ocr_Free")();

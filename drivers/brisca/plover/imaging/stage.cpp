@@ -61,7 +61,9 @@ class PloverPageStage final : public WholePageStage {
           joinsSides_(driver.GetTagLong("TagSpreadSize") != 0),
           readsText_(front_.text || back_.text),
           pictures_("Software\\Brisca Electronics Inc.\\" + driver.GetModuleScannerName() + "\\General"),
-          libraries_(front_, back_) {}
+          libraries_(front_, back_) {
+        brisca::Log("CustomFilterPages Start");
+    }
 
   private:
     struct Side {
@@ -82,6 +84,7 @@ class PloverPageStage final : public WholePageStage {
         if (work.image.lines == 0) return Deliver(std::move(page));
         for (std::size_t i = 0; i < changes.size(); ++i)
             if (changes[i]) work.*changedAtPanel[i].value = *changes[i];
+        brisca::Log("BeginFilterProcess");
         for (const auto& [picture, step] : steps) {
             step(work);
             if (work.isBlank && !joinsSides_) {
@@ -94,6 +97,8 @@ class PloverPageStage final : public WholePageStage {
             for (const int tag : {tag::XPosition, tag::YPosition}) page.Take(tag);  // no longer true
         if (readsText_) page.Set(tag::PrintedText, work.text);  // none: not that of the side before
         if (work.work.recognisesDirection) page.Set(tag::RecognizedAngle, work.direction);  // 0: unknown
+        brisca::Log("EndFilterProcess");
+        brisca::Log("CustomFilterPages Image Data (1Page) Send, %d[bytes]", {work.image.data->Count()});
         page.SetImage(std::move(work.image));
         if (!isFront && leftOut_.sheet == sheet)  // the only page of this cheque
             for (const int tag : {tag::ChequeLine, tag::BarcodeText, tag::BarcodeType})
@@ -126,6 +131,7 @@ class PloverPageStage final : public WholePageStage {
     void OnScanEnd() override {
         DeliverFirst();
         WholePageStage::OnScanEnd();
+        brisca::Log("SDK_DRIVERC ThreadProcess   -->>  End process");
     }
 
     const PageWork front_, back_;
