@@ -1,5 +1,6 @@
 #include "platform/system/language_file.h"
 
+#include <algorithm>
 #include <charconv>
 
 #include "platform/system/files.h"
@@ -10,7 +11,11 @@ namespace {
 
 std::string Decode(std::string content) {
     if (content.starts_with("\xEF\xBB\xBF")) return content.substr(3);
-    if (!content.starts_with("\xFF\xFE")) return content;
+    if (!content.starts_with("\xFF\xFE")) {
+        constexpr UINT western = 1252;
+        const bool isSound = Narrow(Widen(content)) == content;
+        return isSound ? content : Narrow(Widen(content, western));
+    }
     std::u16string wide;
     for (std::size_t i = 2; i + 1 < content.size(); i += 2) {
         wide += static_cast<WCHAR>(static_cast<BYTE>(content[i]) | static_cast<BYTE>(content[i + 1]) << 8);
@@ -57,7 +62,7 @@ LanguageFile::LanguageFile(std::string_view text) {
         const std::string value = WithLineBreaks(line.substr(equals + 1));
         LANGID number = 0;
         if (std::from_chars(key.data(), key.data() + key.size(), number).ec == std::errc{}) {
-            languages_[number] = value;
+            languages_.emplace_back(number, value);
         } else if (key == "English") {
             block = &texts_[value];
             block->insert_or_assign("English", value);
@@ -68,10 +73,14 @@ LanguageFile::LanguageFile(std::string_view text) {
 }
 
 std::string_view LanguageFile::NameOf(LANGID language) const {
-    if (const auto exact = languages_.find(language); exact != languages_.end()) return exact->second;
-    for (const auto& [number, name] : languages_) {
-        if (PRIMARYLANGID(number) == PRIMARYLANGID(language)) return name;
+    constexpr LANGID mainForm = 1 << 10;
+    const LANGID primary = PRIMARYLANGID(language);
+    for (const LANGID wanted : {language, static_cast<LANGID>(mainForm | primary)}) {
+        const auto found = std::ranges::find(languages_, wanted, &std::pair<LANGID, std::string>::first);
+        if (found != languages_.end()) return found->second;
     }
+    for (const auto& [number, name] : languages_)
+        if (PRIMARYLANGID(number) == primary) return name;
     return {};
 }
 

@@ -6,7 +6,7 @@
 //     English=None            one block a text
 //     German=Ohne
 //
-// in UTF-8 or, with a byte-order mark, UTF-16. A "\n" in a text is a line break. Lines that begin with ' or ; are comments.
+// in UTF-8, Western letters of one byte or, with a byte-order mark, UTF-16. A "\n" in a text is a line break. Lines that begin with ' or ; are comments.
 #pragma once
 
 #include <map>
@@ -32,6 +32,6 @@ class LanguageFile {
     explicit LanguageFile(std::string_view text);
     std::string_view NameOf(LANGID language) const;
 
-    std::map<LANGID, std::string> languages_;
+    std::vector<std::pair<LANGID, std::string>> languages_;  // in the file's order
     std::map<std::string, Translations, std::less<>> texts_;
 };

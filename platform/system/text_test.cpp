@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
+#include "platform/system/files.h"
 #include "platform/system/fill_in.h"
+#include "platform/system/language_file.h"
 #include "platform/system/locale.h"
 #include "platform/system/memory.h"
 #include "platform/system/text.h"
@@ -83,6 +85,19 @@ TEST(Locale, WritesDatesInItsLanguage) {
         EXPECT_EQ(GetUserDefaultLangID(), language) << name;
     }
     unsetenv("SCANNING_LANGUAGE");
+}
+
+// Makers have written them on other computers, and know other forms of a language.
+TEST(LanguageFile, HasWesternLettersAndTheFirstFormOfALanguage) {
+    WriteWholeFile("C:\\texts.LOC",
+                   "1033=English\r\n3079=Austrian\r\n2055=Swiss\r\n\r\n"
+                   "English=Close\r\nAustrian=Schlie\xDF"
+                   "en\r\nSwiss=Schliessen\r\n");
+    const auto file = LanguageFile::Read("C:\\texts.LOC");
+    ASSERT_TRUE(file);
+    constexpr LANGID german = 1031, swiss = 2055;
+    EXPECT_EQ(*file->Find("Close", german), "Schließen");
+    EXPECT_EQ(*file->Find("Close", swiss), "Schliessen");
 }
 
 TEST(Memory, BlocksGrowAndStayWhereTheyAreLocked) {

@@ -139,6 +139,7 @@ AdjustmentResult Adjustment::Run(const Pass& pass) {
         scanner.Prepare();
         hasRedEmphasis_ = scanner.HasRedEmphasis();
         scanner.FeedPaper();
+        scanner.CheckTime();
         std::vector<KeptLine> lines;
         for (const Columns columns : resolutions) {
             auto measured = Measure(scanner, columns, pass.pictures, pass.emphasisesRed);

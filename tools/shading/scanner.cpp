@@ -156,15 +156,24 @@ std::vector<std::uint8_t> AdjustedScanner::Recall(ShadingMemory memory, Columns 
     return line;
 }
 
+void AdjustedScanner::CheckTime() {
+    ServiceRecord service;
+    SendCmdReadBlock(scsi::ReadCDB(ServiceData, static_cast<int>(service.GetLength())), service);
+    Keep(service);
+}
+
 // The first word of what the maker keeps there for himself, lowest byte first.
 void AdjustedScanner::KeepTime() {
     ServiceRecord service;
-    const int length = static_cast<int>(service.GetLength());
-    SendCmdReadBlock(scsi::ReadCDB(ServiceData, length), service);
+    SendCmdReadBlock(scsi::ReadCDB(ServiceData, static_cast<int>(service.GetLength())), service);
     const auto now = static_cast<std::uint32_t>(std::time(nullptr));
     for (std::size_t i = 0; i < sizeof(now); ++i)
         service.VendorUnique[i] = static_cast<std::uint8_t>(now >> 8 * i);
-    SendCmdWriteBlock(scsi::SendCDB(ServiceData, length), service);
+    Keep(service);
+}
+
+void AdjustedScanner::Keep(const ServiceRecord& service) {
+    SendCmdWriteBlock(scsi::SendCDB(ServiceData, static_cast<int>(service.GetLength())), service);
 }
 
 // ---- In words

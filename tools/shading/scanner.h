@@ -42,12 +42,14 @@ class AdjustedScanner final : public AdjustableScannerC {
 
     void Keep(ShadingMemory memory, Columns columns, std::span<const std::uint8_t> line);
     std::vector<std::uint8_t> Recall(ShadingMemory memory, Columns columns);
-    void KeepTime();  // when it was adjusted
+    void CheckTime();  // that it lets it be kept: without it nothing is to be changed
+    void KeepTime();   // when it was adjusted
 
     // What the last command ended with, in words.
     std::string DescribeError(int error) const;
 
   private:
+    void Keep(const brisca::ServiceRecord& service);
     void SetWindows(Columns columns, int lines, bool inColour);
 
     bool hasRedEmphasis_ = false;

@@ -111,11 +111,19 @@ TEST_F(Shading, TroubleIsToldInWords) {
     Adjust();
     EXPECT_EQ(Texts().size(), 4u);
     scanner->PlugIn();
+    scanner->TakePaperOut();
+    scanner->PutPaper("blank");
+    constexpr int send = 0x2A;
+    const int sent = scanner->CountOf(send);
+    scanner->AnswerWith(send, sim::sense::InvalidParameter);  // it won't keep the time
+    Adjust();
+    EXPECT_EQ(Texts().size(), 6u);
+    EXPECT_EQ(scanner->CountOf(send), sent + 1);  // and nothing else is changed
 
     const std::size_t commands = scanner->Received().size();
     Adjust(NO_BUTTON);
     EXPECT_EQ(scanner->Received().size(), commands);
-    EXPECT_EQ(Texts().size(), 4u);
+    EXPECT_EQ(Texts().size(), 6u);
 }
 
 TEST(ShadingProgram, RunsOnceAndSpeaksTheLanguageOfItsCaller) {
