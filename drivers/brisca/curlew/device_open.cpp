@@ -73,6 +73,7 @@ void CurlewDriverC::OnStart() {
     Log("SDKBaseClassC::StartDriver finish");
     Log("m_dwMaxTransferLength = %d", {std::min(device_.GetMaxTransferLength(), device_.mostBytes)});
     LearnFeatures();
+    wyvern_.Attach(device_.Place());
     Log("StartDriver return");
 }
 
@@ -146,6 +147,7 @@ void CurlewDriverC::OnClose() {
     BriscaDriverC::MessageProc(message::Flush, 0, 0);  // ends a scan, which still needs it all
     panel_.Close();
     if (std::exchange(isReserved_, false)) ReleaseUnit();
+    wyvern_.Leave();
     BriscaDriverC::OnClose();
     Log("EndDriver finish");
 }
@@ -153,6 +155,8 @@ void CurlewDriverC::OnClose() {
 void CurlewDriverC::ReleaseUnit() {
     if (!Reservations::RemoveLast(device_.Place()))
         return Log("Skip processes at EndDriver because nLoadCount != 0");
+    if (wyvern_.HasScanner()) return;
+    wyvern_.Tell(Wyvern::Idle);
     if (habits_.keepsScanner) return;
     Log("ReleaseUnit");
     const int code = CatchError([&] { device_.SendCmd(scsi::ReleaseUnitCDB()); });

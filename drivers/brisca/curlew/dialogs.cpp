@@ -38,8 +38,9 @@ LRESULT ExtendedAreaStart(SDKDriverBaseC* driver, LPARAM dialog) {
     return 0;
 }
 
-LRESULT ShowHelp(SDKDriverBaseC*, LPARAM window) {
-    const std::string file = brisca::FindHelpFile("KT57", LW1_GetLanguageId());
+LRESULT ShowHelp(SDKDriverBaseC* driver, LPARAM window) {
+    std::string file = static_cast<CurlewDriverC&>(*driver).OtherPanel().FindHelpFile();
+    if (file.empty()) file = brisca::FindHelpFile("KT57", LW1_GetLanguageId());
     if (!file.empty()) WinHelp(static_cast<HWND>(window), file.c_str(), HELP_FINDER, 0);
     return 0;
 }

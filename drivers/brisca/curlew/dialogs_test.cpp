@@ -314,6 +314,28 @@ TEST_F(Curlew, AMissingLibraryKeepsNoPageBack) {
     WriteRegistryText(HKEY_LOCAL_MACHINE, key, library, "");
 }
 
+// The maker's own one has another library behind the same name.
+TEST_F(Curlew, TheMakersPanelStartsScans) {
+    constexpr char key[] = "SOFTWARE\\Brisca Electronics Inc.\\Shared Files", library[] = "paneldll.dll";
+    constexpr int byPanel = 2;
+    const std::string path = ModulePath(LoadLibrary("wyvern_library.dll"));
+    ASSERT_TRUE(WriteRegistryText(HKEY_LOCAL_MACHINE, key, library, path));
+    {
+        DriverHost other{"curlew"};
+        other.Set(tag::ManualFeed, byPanel);
+        PutPaper("");
+        const auto hand = std::async(std::launch::async, [&] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(100));
+            scanner->PutPaper("letter");
+        });
+        DeliveredPage page;
+        EXPECT_TRUE(other.Scan(page)) << other.ErrorText(other.end);
+    }
+    WriteRegistryText(HKEY_LOCAL_MACHINE, key, library, "");
+    EXPECT_STREQ(FindExport<const char*()>(LoadLibrary(path.c_str()), "Told")(),
+                 "register;42 scsi 0-2;1;2;1;0;unregister;");
+}
+
 // Programs get the answers that the user has chosen for them; whoever looks for a fault finds a log.
 struct ToldCurlew : Curlew {
     static const char* Tell() {

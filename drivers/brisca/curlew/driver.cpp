@@ -22,6 +22,7 @@ void CurlewDriverC::OnOpen() {
     const std::string program = ModulePath(0);
     Log("Owner Application is \"%s\"", {program});
     habits_ = FindHostHabits(program, false);
+    wyvern_.Register(program);
     keepsBlanks_ = ReadDriverSetting("SkipBlankSkip", "0") != "0";
     ReadLargestPage();
     ReadRoomAround();

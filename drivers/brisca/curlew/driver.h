@@ -18,6 +18,7 @@
 
 #include "drivers/brisca/curlew/hosts.h"
 #include "drivers/brisca/curlew/imaging/page_work.h"
+#include "drivers/brisca/curlew/wyvern.h"
 #include "drivers/brisca/driver.h"
 #include "drivers/brisca/logged_device.h"
 
@@ -89,6 +90,7 @@ class CurlewDriverC final : public BriscaDriverC {
     ResultWord MessageProc(UINT message, WPARAM param1, LPARAM param2) override;  // driver.cpp
     const ScannerFeatures& Features() const { return features_; }
     const HostHabits& Habits() const { return habits_; }
+    const Wyvern& OtherPanel() const { return wyvern_; }
     void NoteSides(TagLong scanType);  // that the application has set meanwhile
     void NoteHalftone(const std::string& halftone) { halftone_ = halftone; }
     const std::string& Halftone() const { return halftone_; }  // the last one beside "Text Enhanced"
@@ -160,6 +162,7 @@ class CurlewDriverC final : public BriscaDriverC {
     // scan.cpp
     std::unique_ptr<PageStage> MakeOwnStage() override { return MakePageStage(*this, patchSheets_); }
     void OnNewBatch() override;
+    brisca::ScanPanel::Buttons TakeButtons() override;
     void LogSize(const std::string& before);
     void ThrowLateError();
     template <typename Work>
@@ -190,6 +193,7 @@ class CurlewDriverC final : public BriscaDriverC {
     CurlewDeviceC device_;
     ScannerFeatures features_;
     HostHabits habits_;
+    Wyvern wyvern_;
     bool isReserved_ = false, isClosing_ = false;
     bool isInPage_ = false;
     bool keepsBlanks_ = false;                  // whatever is set: for whoever looks for lost pages

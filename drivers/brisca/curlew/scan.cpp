@@ -34,8 +34,9 @@ void CurlewDriverC::DevStartBatch() {
     ThrowLateError();
     KeepingErrors("ScanBatchStart", [&] {
         if (habits_.scansNothing) throw error::ScanBlocked;
-        if (panel_.CountsOnly()) throw error::OnlyCounts;
+        if (panel_.CountsOnly() || wyvern_.CountsOnly()) throw error::OnlyCounts;
         BriscaDriverC::DevStartBatch();
+        wyvern_.Tell(Wyvern::Scanning);
     });
 }
 
@@ -43,6 +44,11 @@ void CurlewDriverC::LogSize(const std::string& before) {
     if (IsLogging())
         Log(before + "ImageWidth = %d, ImageLength = %d",
             {GetTagLong(tag::ImageWidth), GetTagLong(tag::ImageLength)});
+}
+
+ScanPanel::Buttons CurlewDriverC::TakeButtons() {
+    const ScanPanel::Buttons here = BriscaDriverC::TakeButtons(), there = wyvern_.TakeButtons();
+    return {here.start || there.start, here.stop || there.stop, here.newBatch || there.newBatch};
 }
 
 void CurlewDriverC::OnNewBatch() {
@@ -80,7 +86,7 @@ void CurlewDriverC::DevStartWindow() {
 
     KeepingErrors("ScanPageStart", [&] { FeedSheet(Scan().IsDuplex()); });
     singlePage_.NoteSheet();
-    if (!hasNoSheet_ && panel_.IsPrescanChecked()) ShowSheet();
+    if (!hasNoSheet_) ShowSheet();
 }
 
 void CurlewDriverC::NoteSides(TagLong scanType) {
@@ -98,6 +104,8 @@ void CurlewDriverC::TakeNewSides() {
 
 // The operator looks at it before it is handed on, and may change how it looks.
 void CurlewDriverC::ShowSheet() {
+    if (wyvern_.ShowSheet() == Wyvern::Look::Stopped) throw error::NoPage;
+    if (!panel_.IsPrescanChecked()) return;
     Log("ExecPrescan");
     Log("ExecPrescan; DetectPageSize = %d", {GetTagLong("DetectPageSize")});
     sheet_.ReadAhead(device_);
@@ -139,7 +147,9 @@ void CurlewDriverC::WaitForSheet() {
     constexpr int breath = 100, second = 1000;  // milliseconds
     const TagLong feed = GetTagLong(tag::ManualFeed);
     if (feed == Standard || device_.HasPaper()) return;
-    const bool isPatient = feed == ByPanel && panel_.IsOpen();  // its operator says when it is over
+    const bool hasOther = feed == ByPanel && wyvern_.IsThere();
+    const bool isPatient =
+        hasOther || (feed == ByPanel && panel_.IsOpen());  // its operator says when it is over
     const std::string wait = isPatient ? "WaitForUserOperationInCaseOfWyvernPanel" : "WaitForPaperFeed";
     const auto giveUp = [&] {
         Log(wait + " ScanCancel");
@@ -150,12 +160,13 @@ void CurlewDriverC::WaitForSheet() {
 
     panel_.TakeChanges();
     panel_.Tell(ScanPanel::State::Waiting);
+    wyvern_.Await();
     const Deadline patience(static_cast<DWORD>(GetTagLong(tag::ManualTimeout)) * second);
     const auto delay = static_cast<DWORD>(feed == Automatic ? GetTagLong("AutoStartDelay") : 0) * second;
     pressed_ = {};
     for (std::optional<Deadline> lies; !pressed_.start && !(lies && lies->Passed()); Scan().Pause(breath)) {
         ReadButtons();
-        if (pressed_.stop || Scan().IsStopRequested()) giveUp();
+        if (pressed_.stop || Scan().IsStopRequested() || (hasOther && !wyvern_.CanStart())) giveUp();
         const bool hasPaper = !isPatient && device_.HasPaper();
         if (!hasPaper) lies.reset();
         if (!hasPaper && !isPatient && patience.Passed()) giveUp();
@@ -163,6 +174,7 @@ void CurlewDriverC::WaitForSheet() {
     }
     Log(wait + " GO!");
     panel_.Tell(ScanPanel::State::Scanning);
+    wyvern_.Tell(Wyvern::Scanning);
     LogSize("GetSettingFromPanel.1; ");
     if (panel_.ApplyChanges()) {
         Log("CopyPanelSettingToDriverSetting; BrightnessManual = %d, BrightnessAuto = %d",
@@ -240,8 +252,10 @@ void CurlewDriverC::DevEndWindow() {
 
 void CurlewDriverC::DevEndBatch() {
     LogSize("ScanBatchFinish; ");
+    wyvern_.Tell(Wyvern::Idle);
     if (!Scan().IsCancelled()) return BriscaDriverC::DevEndBatch();
     panel_.Tell(ScanPanel::State::Ready);
+    if (wyvern_.HasScanner()) return;
     if (isClosing_ && habits_.keepsScanner)
         Log("Skip ExecAbortCommand because m_bReleaseUnitDisabled && m_bEndDriver");
     else {

@@ -16,7 +16,7 @@ static bool CountSheet(SDKDriverBaseC& driver) {
 const brisca::PanelKind curlewPanel{"paneldll.dll", "~paneldll.ini", changedWhileWaiting, CountSheet};
 
 static bool HasPanel() {
-    static const bool isInstalled = curlewPanel.IsInstalled();
+    static const bool isInstalled = curlewPanel.IsInstalled() || Wyvern::IsInstalled();
     return isInstalled;
 }
 

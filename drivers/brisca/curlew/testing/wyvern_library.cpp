@@ -1,0 +1,59 @@
+// The maker's paneldll.dll, as far as a driver sees it: it notes what it is told, and its operator presses Go.
+#include <string>
+
+#include "platform/system/module.h"
+#include "platform/window/window.h"
+
+namespace {
+
+std::string told;
+HWND window;
+int pressed, waits;
+
+HANDLE RegisterDriver() {
+    told += "register;";
+    WNDCLASS panel{};
+    panel.lpfnWndProc = DefWindowProc;
+    panel.lpszClassName = "WyvernPanel";
+    RegisterClass(&panel);
+    window = CreateWindowEx(0, "WyvernPanel", "WYVERNPANELDIALOG", WS_POPUP, 0, 0, 10, 10, 0, 0, 0, nullptr);
+    return 42;
+}
+void UnregisterDriver(HANDLE) {
+    told += "unregister;";
+    DestroyWindow(window);
+}
+void SendScsiIdToPanel(HANDLE panel, int adapter, int target) {
+    told += std::to_string(panel) + " scsi " + std::to_string(adapter) + "-" + std::to_string(target) + ";";
+}
+void SendDriverStatus(HANDLE, int status, int) {
+    told += std::to_string(status) + ";";
+    if (status == 2) waits = 3;
+}
+void SetPanelStatusInfo(int status) {
+    pressed = status;
+}
+int GetPanelStatusInfo() {
+    if (waits > 0 && --waits == 0) pressed = 1;
+    return pressed;
+}
+void GetDriverHelpPath(char* path) {
+    std::string("C:\\Wyvern.HLP").copy(path, 20);
+}
+const char* Told() {
+    return told.c_str();
+}
+
+}  // namespace
+
+const ModuleExport moduleExports[] = {
+    {"RegisterDriver", 0, ExportedFunction(&RegisterDriver)},
+    {"UnregisterDriver", 0, ExportedFunction(&UnregisterDriver)},
+    {"SendScsiIdToPanel", 0, ExportedFunction(&SendScsiIdToPanel)},
+    {"SendDriverStatus", 0, ExportedFunction(&SendDriverStatus)},
+    {"SetPanelStatusInfo", 0, ExportedFunction(&SetPanelStatusInfo)},
+    {"GetPanelStatusInfo", 0, ExportedFunction(&GetPanelStatusInfo)},
+    {"GetDriverHelpPath", 0, ExportedFunction(&GetDriverHelpPath)},
+    {"Told", 0, ExportedFunction(&Told)},
+};
+const std::size_t moduleExportCount = std::size(moduleExports);
