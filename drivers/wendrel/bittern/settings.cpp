@@ -46,6 +46,11 @@ void StoreAreaCount(SDKTagBaseC& tag, int, TagLong count) {
     tag.Other("SubWindowCount").SetLong(0, count);
 }
 
+// The one that is looked at isn't used: its tone changes nothing.
+bool IsAreaIdle(SDKTagBaseC& tag) {
+    return tag.Other("SubWindow").GetLong() > tag.Other("SubWindowCount").GetLong();
+}
+
 // ---- A threshold that follows the paper. "AdaptiveThreshold" counts 1 to 5, and from 6 on for scans with 16 levels
 
 bool IsAutomaticallyBitonal(SDKTagBaseC& tag) {
@@ -209,10 +214,11 @@ std::span<const Setting> BitternSettings() {
         {.name = "SubWindowCountB", .choice = Range(0, 3), .readOnly = Never, .saved = false, .fetch = FetchAreaCount<-1>,
          .store = StoreAreaCount<-1>, .viewOf = {"SubWindowCount"}},
         {.name = "SubWindowEnabled", .choice = List({0, 1}), .enabled = IsBitonalByHand, .readOnly = Never, .saved = true},
-        {.name = "Dither", .keys = {"Window", "SubWindow"}, .enabled = IsBitonalByHand},
+        {.name = "Dither", .keys = {"Window", "SubWindow"}, .enabled = IsBitonalByHand, .readOnly = IsAreaIdle},
         {.name = "DitherDownLoadEnabled", .choice = List({0, 1}), .enabled = IsBitonalByHand, .saved = true},
         {.name = "BrightnessAuto", .fallback = 0, .enabled = IsBitonal, .readOnly = Never},
-        {.name = "BrightnessManual", .keys = {"Window", "SubWindow"}, .fallback = 128, .enabled = Not<IsOn<"BrightnessAuto">>},
+        {.name = "BrightnessManual", .keys = {"Window", "SubWindow"}, .fallback = 128, .enabled = Not<IsOn<"BrightnessAuto">>,
+         .readOnly = IsAreaIdle},
         {.name = "Brightness", .keys = {"Window", "SubWindow"}},
         {.name = "ContrastManual", .keys = {"Window"}, .fallback = 128, .enabled = Not<IsOn<"SubWindow">>},
         {.name = "Contrast", .keys = {"Window"}, .fallback = 128, .enabled = Not<IsOn<"SubWindow">>},
