@@ -258,6 +258,34 @@ TEST_F(WendrelScan, BarCodesLieWhereTheDeliveredPageHasThem) {
     expectOpposite(tag::BarcodeTop, tag::BarcodeLength, tag::ImageLength);
 }
 
+TEST_F(WendrelScan, CodesAreReadOnAnyKindOfPage) {
+    constexpr int code39 = 3, patchcodes = 8, negative = 1405;
+    ASSERT_GE(FindExport<HRESULT()>(LoadLibrary("processing.dll"), "DllRegisterServer")(), 0);
+    Begin("DT-L3171");
+    const std::pair<const char*, std::function<void()>> kinds[] = {
+        {"black and white", [] {}},
+        {"a negative", [&] { host->Set(negative, 1); }},
+        {"dithered", [&] { host->Set(tag::Dither, "Bayer Dither 64"); }},
+        {"16 greys", [&] { Choose(ImageKind::Grey, false), host->Set(tag::BitsPerSample, 4); }},
+    };
+    for (const auto& [name, choose] : kinds) {
+        SCOPED_TRACE(name);
+        host->driver.Send(message::ResetTags);
+        Choose(ImageKind::Lineart, false);
+        choose();
+        host->driver.Send(message::SetLong, TagParameter(tag::BarType, 0), code39);
+        host->driver.Send(message::SetLong, TagParameter(tag::BarType, 1), patchcodes);
+        PutPaper("barcode:4711, patch:T");
+        const auto pages = host->ScanAll();
+        ASSERT_THAT(pages, SizeIs(2)) << host->ErrorText(host->end);
+        ASSERT_TRUE(pages[0].texts.contains(tag::BarcodeText));
+        EXPECT_EQ(pages[0].texts.at(tag::BarcodeText), "4711");
+        EXPECT_NEAR(pages[0].tags.at(tag::BarcodeWidth), 287, 3);
+        EXPECT_NEAR(pages[0].tags.at(tag::BarcodeLength), 166, 3);
+        EXPECT_TRUE(pages[1].tags.contains(tag::BarcodeType)) << "T";
+    }
+}
+
 TEST_F(WendrelScan, TheScannerMeasuresThePaper) {
     constexpr int detectSize = 1403;
     for (const auto& [name, paper] : {std::pair("DT-L3171", "letter"), std::pair("DT-R4826", "poster")}) {

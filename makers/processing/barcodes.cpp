@@ -1,6 +1,7 @@
 #include <zbar.h>
 
 #include <algorithm>
+#include <functional>
 
 #include "makers/processing/detectors.h"
 
@@ -66,19 +67,59 @@ void Collect(const zbar_symbol_t* symbol, LONG mask, std::vector<Code>& codes) {
     }
 }
 
-void FindBarcodes(Page& page, LONG mask) {
+std::vector<Code> ReadCodes(const Pixels& pixels, const std::vector<BYTE>& levels, LONG mask) {
     ImageScanner scanner;
     scanner.set_config(ZBAR_NONE, ZBAR_CFG_ENABLE, 0);
     for (const CodeType& type : types)
         if (mask & type.bit) scanner.set_config(type.symbol, ZBAR_CFG_ENABLE, 1);
-    const std::vector<BYTE> levels = page.pixels.GetLevels();
-    Image image(page.pixels.Width(), page.pixels.Rows(), "Y800", levels.data(), levels.size());
+    Image image(pixels.Width(), pixels.Rows(), "Y800", levels.data(), levels.size());
     scanner.scan(image);
+    std::vector<Code> codes;
+    Collect(zbar_image_first_symbol(image), mask, codes);
+    return codes;
+}
 
-    const auto first = page.codes.size();
-    Collect(zbar_image_first_symbol(image), mask, page.codes);
-    std::sort(page.codes.begin() + static_cast<std::ptrdiff_t>(first), page.codes.end(),
-              [](const Code& a, const Code& b) { return a.place.top < b.place.top; });
+// Dots of a halftone become greys again.
+std::vector<BYTE> Blurred(const std::vector<BYTE>& levels, int width, int rows) {
+    std::vector<BYTE> blurred = levels;
+    for (int y = 1; y + 1 < rows; ++y)
+        for (int x = 1; x + 1 < width; ++x) {
+            const BYTE* middle = levels.data() + static_cast<std::size_t>(y) * width + x;
+            int sum = 0;
+            for (const int row : {-width, 0, width}) sum += middle[row - 1] + middle[row] + middle[row + 1];
+            blurred[static_cast<std::size_t>(y) * width + x] = static_cast<BYTE>(sum / 9);
+        }
+    return blurred;
+}
+
+// In a halftone few lines across a code can be read, and its place would be as narrow as they lie.
+void FindWholePlaces(const Pixels& pixels, const std::vector<BYTE>& levels, LONG mask,
+                     std::vector<Code>& codes) {
+    const auto isStrip = [](const Code& code) {
+        const LONG width = code.place.right - code.place.left, length = code.place.bottom - code.place.top;
+        return 8 * std::min(width, length) < std::max({width, length, LONG{8}});
+    };
+    if (!pixels.IsBitonal() || std::ranges::none_of(codes, isStrip)) return;
+    const std::vector<Code> others = ReadCodes(pixels, Blurred(levels, pixels.Width(), pixels.Rows()), mask);
+    for (Code& code : codes) {
+        const auto same = std::ranges::find(others, code.text, &Code::text);
+        if (!isStrip(code) || same == others.end()) continue;
+        RECT& place = code.place;
+        place = {std::min(place.left, same->place.left), std::min(place.top, same->place.top),
+                 std::max(place.right, same->place.right), std::max(place.bottom, same->place.bottom)};
+    }
+}
+
+void FindBarcodes(Page& page, LONG mask) {
+    std::vector<BYTE> levels = page.pixels.GetLevels();
+    std::vector<Code> codes = ReadCodes(page.pixels, levels, mask);
+    if (codes.empty() && page.pixels.IsMostlyDark()) {
+        std::ranges::transform(levels, levels.begin(), std::bit_not<BYTE>());
+        codes = ReadCodes(page.pixels, levels, mask);
+    }
+    FindWholePlaces(page.pixels, levels, mask, codes);
+    std::ranges::sort(codes, {}, [](const Code& code) { return code.place.top; });
+    page.codes.insert(page.codes.end(), codes.begin(), codes.end());
 }
 
 }  // namespace

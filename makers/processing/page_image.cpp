@@ -43,7 +43,8 @@ ResultWord PageImage::Deliver(void* block, UINT message, WPARAM param1, LPARAM p
 }
 
 // Pages in a form that engines don't know leave as they came.
-void PageImage::SendHead(const ModuleRecord& output) const {
+void PageImage::SendHead(const ModuleRecord& output) {
+    in4Bits_ = page_.pixels.In4Bits();
     ModuleRecord next;
     output.Send(message::BeginWindow, 0, &next);
     LW1_SendPageTags(handle_, &output);
@@ -56,7 +57,7 @@ void PageImage::SendHead(const ModuleRecord& output) const {
 
 ResultWord PageImage::SendNext(const ModuleRecord& output) {
     constexpr std::size_t most = 0x8000;
-    std::span<const BYTE> data = page_.pixels.Data();
+    std::span<const BYTE> data = in4Bits_.empty() ? page_.pixels.Data() : in4Bits_;
     if (page_.pixels.IsEmpty()) {
         const BYTE* first = nullptr;
         std::size_t size = 0;

@@ -18,11 +18,12 @@ class PageImage final : public Object<ByPlace<IPageSource>, ByPlace<IPageImage>>
     HRESULT get_Results(ICodes** codes) override;
 
     static ResultWord Deliver(void* block, UINT message, WPARAM param1, LPARAM param2);
-    void SendHead(const ModuleRecord& output) const;
+    void SendHead(const ModuleRecord& output);
     ResultWord SendNext(const ModuleRecord& output);
 
     HANDLE handle_ = 0;  // the page that the runtime keeps
     Page page_;
     ModuleRecord output_;
-    std::size_t sent_ = 0;  // bytes
+    std::size_t sent_ = 0;       // bytes
+    std::vector<BYTE> in4Bits_;  // what is sent, of pages in 16 greys
 };

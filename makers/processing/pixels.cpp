@@ -24,8 +24,9 @@ Pixels Pixels::Of(HANDLE page) {
     if (HIWORD(resolution) && LOWORD(resolution) >= HIWORD(resolution))
         pixels.dotsPerInch_ = LOWORD(resolution) / HIWORD(resolution);
     const int compression = get(tag::Compression), fillOrder = get(tag::FillOrder);
-    const bool isKnown = pixels.IsBitonal() || pixels.IsColor() ||
-                         (pixels.pixelBits_ == 8 && get(tag::PhotometricInterpretation) <= 1);
+    const bool isKnown =
+        pixels.IsBitonal() || pixels.IsColor() ||
+        ((pixels.pixelBits_ == 8 || pixels.pixelBits_ == 4) && get(tag::PhotometricInterpretation) <= 1);
     if (!isKnown || pixels.width_ <= 0 || LW1_GetPageData(page, &data, &size) < 0 || size == 0) return {};
 
     pixels.rowBytes_ = (static_cast<std::size_t>(pixels.width_) * pixels.pixelBits_ + 7) / 8;
@@ -41,7 +42,33 @@ Pixels Pixels::Of(HANDLE page) {
         pixels.data_ = {data, size};
     }
     pixels.rows_ = static_cast<int>(pixels.data_.size() / pixels.rowBytes_);
+    if (pixels.pixelBits_ == 4) pixels.Expand();
     return pixels.rows_ > 0 ? std::move(pixels) : Pixels();
+}
+
+void Pixels::Expand() {
+    const auto width = static_cast<std::size_t>(width_);
+    std::vector<BYTE> levels(width * rows_);
+    for (int y = 0; y < rows_; ++y) {
+        const BYTE* pairs = Row(y);
+        BYTE* const row = levels.data() + y * width;
+        for (std::size_t x = 0; x < width; ++x)
+            row[x] = static_cast<BYTE>((x % 2 ? pairs[x / 2] & 0x0F : pairs[x / 2] >> 4) * 0x11);
+    }
+    Own(std::move(levels));
+    rowBytes_ = width;
+    pixelBits_ = 8;
+    cameIn4Bits_ = true;
+}
+
+std::vector<BYTE> Pixels::In4Bits() const {
+    if (!cameIn4Bits_) return {};
+    const auto width = static_cast<std::size_t>(width_), rowBytes = (width + 1) / 2;
+    std::vector<BYTE> pairs(rowBytes * rows_);
+    for (int y = 0; y < rows_; ++y)
+        for (std::size_t x = 0; x < width; ++x)
+            pairs[y * rowBytes + x / 2] |= static_cast<BYTE>(x % 2 ? Row(y)[x] >> 4 : Row(y)[x] & 0xF0);
+    return pairs;
 }
 
 Pixels::Pixels(const Pixels& like, BYTE fill) : Pixels(like) {
@@ -89,6 +116,17 @@ void Pixels::GetLevels(int y, BYTE* levels) const {
         std::copy_n(row, width_, levels);
     }
     if (zeroIsWhite_) std::transform(levels, levels + width_, levels, std::bit_not{});
+}
+
+bool Pixels::IsMostlyDark() const {
+    constexpr int step = 16;
+    std::vector<BYTE> levels(width_);
+    int dark = 0, all = 0;
+    for (int y = 0; y < rows_; y += step) {
+        GetLevels(y, levels.data());
+        for (int x = 0; x < width_; x += step, ++all) dark += levels[x] < 128;
+    }
+    return 2 * dark > all;
 }
 
 std::vector<BYTE> Pixels::GetLevels() const {

@@ -11,8 +11,8 @@
 
 class Pixels {
   public:
-    // Pages in black and white, 8-bit grey and 24-bit colour. Others come empty, and engines leave them
-    // alone.
+    // Pages in black and white, grey and 24-bit colour. Others come empty, and engines leave them alone. 16 greys are 8 bits a
+    // pixel here.
     static Pixels Of(HANDLE page);
 
     Pixels() = default;
@@ -27,6 +27,7 @@ class Pixels {
     int DotsPerInch() const { return dotsPerInch_; }
     std::size_t RowBytes() const { return rowBytes_; }
     std::span<const BYTE> Data() const { return data_; }
+    std::vector<BYTE> In4Bits() const;  // as a page of 16 greys is delivered; others: empty
     PixelRows AsRows() const { return {data_.data(), rowBytes_, width_, rows_, pixelBits_}; }
 
     const BYTE* Row(int y) const { return data_.data() + y * rowBytes_; }
@@ -40,9 +41,11 @@ class Pixels {
     // One row as bytes from 0 (black) to 255; `levels` has room for the width.
     void GetLevels(int y, BYTE* levels) const;
     std::vector<BYTE> GetLevels() const;
+    bool IsMostlyDark() const;  // as a negative is
 
   private:
     void Own(std::vector<BYTE> data);
+    void Expand();
 
     std::span<const BYTE> data_;
     std::shared_ptr<std::vector<BYTE>> own_;  // null: the runtime's
@@ -52,4 +55,5 @@ class Pixels {
     int pixelBits_ = 0;
     std::size_t rowBytes_ = 0;
     bool zeroIsWhite_ = false;
+    bool cameIn4Bits_ = false;
 };
