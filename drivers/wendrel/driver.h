@@ -193,7 +193,7 @@ class WendrelDriverC : public SDKDriverBaseC {
     void FillImageKind(wendrel::SetWindowData& window);
     void FillTone(wendrel::SetWindowData& window);
     void FillFeeding(wendrel::SetWindowData& window);
-    int GetSheetsAhead();
+    virtual int GetSheetsAhead();
     void TellNextImprint();  // where the next batch goes on, unless each begins anew
     void SendCurve(const Levels& levels, int channel, int dataType = wendrel::GammaTable);
     void SendDither(const char* setting);

@@ -53,8 +53,9 @@ struct ScanPlan {
     bool comesAsJpeg = false;  // pages that are to be raw
     bool turnsBacks = false;   // which come upside down
     bool obeysControlSheets = false, leavesControlSheetsOut = false;
-    int separators = 0;     // "DetectJobSep"; 0: they are sheets like all others
-    int resetsCounter = 0;  // behind which sheets (CounterReset)
+    bool findsControlSheets = false;  // the computer does, or the scanner
+    int separators = 0;               // "DetectJobSep"; 0: they are sheets like all others
+    int resetsCounter = 0;            // behind which sheets (CounterReset)
 
     bool LeavesSeparatorsOut() const { return separators == 2 || separators == 4; }
     bool LeavesPagesOut() const {
@@ -168,6 +169,7 @@ class OspreyDriverC final : public WendrelDriverC {
         int width, lines;  // dots
     };
     void SendWindows() override;
+    int GetSheetsAhead() override;
     void FillWindow(wendrel::SetWindowData& window, int side) override;
     void FillPlace(wendrel::SetWindowData& window);
     void FillPicture(wendrel::SetWindowData& window);

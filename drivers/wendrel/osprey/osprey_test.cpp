@@ -349,9 +349,13 @@ TEST_F(Osprey, FollowsControlSheets) {
                 testing::HasSubstr("  2 Page - Front\n  4 Page - Front\n  4 Page - Back\n"));
     EXPECT_EQ(sides("letter, patch:4, letter"), "fc") << "with a halftone";
     EXPECT_EQ(host->Get(1800), 0);
-    host->Set(setting::BorderRemoval, 1);
-    EXPECT_EQ(sides("letter, patch:2, letter, patch:1, letter").size(), 4u);
-    host->Set(setting::BorderRemoval, 0);
+    host->Set(setting::Separators, 1);  // with Deskew the computer looks for them
+    for (const int filter : {setting::BorderRemoval, setting::Deskew}) {
+        host->Set(filter, 1);
+        EXPECT_EQ(sides("letter, patch:2, letter, patch:1, letter").size(), 4u) << filter;
+        host->Set(filter, 0);
+    }
+    host->Set(setting::Separators, 0);
 
     host->Set(tag::Dither, "None");
     for (const int mostPages : {1, 4}) {

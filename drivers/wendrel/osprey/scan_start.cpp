@@ -64,8 +64,12 @@ ScanPlan OspreyDriverC::MakePlan() {
     const bool isCalendar = IsOn("DuplexType"), isSideways = plan.joinsSides && IsQuarterTurned(*this);
     plan.turnsBacks = isCalendar != isSideways;
     plan.comesAsJpeg = IsOn("JpegTransfer") && GetTagLong(tag::Compression) != jpeg;
+    // The scanner doesn't look for codes in pictures that are to be cropped. Where the computer looks for separators, it
+    // finds the others, too.
+    plan.findsControlSheets = (plan.crops || plan.straightens) && plan.separators != 0;
     plan.obeysControlSheets = DetectsControlSheets() && !plan.hasTwoPictures && !plan.isAutoColour &&
-                              !plan.removesBlankPages && !plan.SeesWholeSheet() && !IsOn("LongPaper");
+                              !plan.removesBlankPages && !IsOn("LongPaper") &&
+                              (plan.findsControlSheets || !plan.SeesWholeSheet());
     plan.leavesControlSheetsOut = plan.obeysControlSheets && GetTagLong("DetectControlSheet") == 2;
     if (GetTagLong(tag::ScanAhead) == 1) plan.resetsCounter = static_cast<int>(GetTagLong("CounterReset"));
     return plan;

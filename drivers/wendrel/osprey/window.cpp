@@ -181,6 +181,11 @@ void OspreyDriverC::FillColour(SetWindowData& window) {
     window.SubSample = sampling == 2 ? 1 : sampling == 4 ? 3 : 0;
 }
 
+// None goes before it is known how it is to be scanned.
+int OspreyDriverC::GetSheetsAhead() {
+    return plan_.obeysControlSheets && plan_.findsControlSheets ? 0 : WendrelDriverC::GetSheetsAhead();
+}
+
 void OspreyDriverC::FillSheets(SetWindowData& window) {
     const bool endsJobs = plan_.separators >= 3;
     // What the computer finds on a sheet comes too late for the next one, unless that waits in the feeder.
@@ -188,7 +193,7 @@ void OspreyDriverC::FillSheets(SetWindowData& window) {
     window.FeedSpeed = !IsOn("FeedingSpeed");
     window.Deskew = GetTagLong("Deskew2") == 1124;
     window.Toppos = window.Btmpos = plan_.SeesWholeSheet();
-    window.DetectControlSheet = plan_.obeysControlSheets;
+    window.DetectControlSheet = plan_.obeysControlSheets && !plan_.findsControlSheets;
     window.DetectSeparationSheet = plan_.separators != 0 && !plan_.HasFilters();
     window.HaltAtSeparationSheet = endsJobs && !plan_.HasFilters();
 
