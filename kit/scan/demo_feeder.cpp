@@ -31,6 +31,7 @@ void DemoFeeder::SendWindowTags() {
              .linesPerInch = resolution(isTurned ? tag::XResolution : tag::YResolution),
              .bits = number(tag::BitsPerSample),
              .samples = number(tag::SamplesPerPixel)};
+    driver_.OnDemoPage(page_.width, page_.lines);
     page_.isInk = page_.samples == 1;
     row_ = 0;
     const std::pair<int, LONG> plain[] = {{tag::Compression, 1},

@@ -71,6 +71,9 @@ class ScanHooks : public SettingOwner, public DevHooks {
     // With the connection "None" the kit feeds three sheets that it draws itself, and calls none of the DevHooks. False:
     // the driver has pages of its own for it.
     virtual bool HasDemoFeeder() const { return true; }
+    // Such a page begins, with this many dots and lines as it is fed. The driver may change that, put tags, or throw what a
+    // scanner would report.
+    virtual void OnDemoPage(int& /*width*/, int& /*lines*/) {}
 
     ScanThread& Scan() { return *scan_; }
     bool IsScanning() const override { return scan_->IsRunning(); }

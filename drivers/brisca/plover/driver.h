@@ -127,6 +127,7 @@ class PloverDriverC final : public BriscaDriverC {
     void SendWindowTags() override;
     void DevReadNext(SDKMsgPtr& data) override;
     void DevEndWindow() override;
+    void OnDemoPage(int& width, int& lines) override;
 
   private:
     friend struct PloverMessages;  // driver.cpp

@@ -333,15 +333,36 @@ TEST(PloverWithoutScanner, PagesTakeAllSteps) {
     for (const int id : {setting::AutoSize, setting::Deskew, setting::Dust, setting::Specks, setting::Holes,
                          setting::ThinLines, setting::TextEnhanced, setting::Direction})
         host.Set(id, 1);
+    constexpr int imprint = 1411, imprinted = 5086;
+    host.Set(imprint, "No. <C>");
     host.Set(tag::Contrast, 6);
     host.Set(tag::Brightness, -3);
     for (const int bits : {1, 8, 24}) {
         host.Set(tag::SamplesPerPixel, bits == 24 ? 3 : 1);
         host.Set(tag::BitsPerSample, std::min(bits, 8));
         testclock::Advance(1000);
-        EXPECT_FALSE(host.ScanAll().empty()) << bits;
+        const auto pages = host.ScanAll();
         EXPECT_EQ(host.end, error::NoPage) << host.ErrorText(host.end);
+        ASSERT_EQ(pages.size(), 3u) << bits;
+        EXPECT_EQ(pages[2].texts.at(imprinted), "Endorser string");
+        EXPECT_EQ(pages[2].tags.at(tag::FedSheets), host.Get(tag::FedSheets));
     }
+    for (const auto& [key, trouble] : {std::pair(VK_MENU, error::PaperJam), {VK_SHIFT, error::NoPage}}) {
+        testclock::Advance(1000);
+        const HoldKey held(key);
+        EXPECT_TRUE(host.ScanAll().empty());
+        EXPECT_EQ(host.end, trouble);
+    }
+    for (const int id : {setting::AutoSize, setting::Deskew}) host.Set(id, 0);
+    constexpr int hasMargin = 5316, margin = 5317;
+    host.Set(hasMargin, 1);
+    host.Set(margin, 5);
+    testclock::Advance(1000);
+    const LONG width = host.Get(tag::ImageWidth), lines = host.Get(tag::ImageLength);
+    DeliveredPage page;
+    ASSERT_TRUE(host.Scan(page));
+    EXPECT_EQ(page.tags[tag::ImageWidth], width);
+    EXPECT_EQ(page.tags[tag::ImageLength], lines);
 }
 
 }  // namespace

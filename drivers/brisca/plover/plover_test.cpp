@@ -534,7 +534,7 @@ TEST_F(Plover, LogsAreReadableByTheirUserAlone) {
     WritePrivateProfileString("plover", "WriteLog", nullptr, "setscan.ini");
     for (const auto& [file, words] : {std::pair("plover_Driver.LOG", "SCSI: ScanCDB: 1B "),
                                       {"plover_Driver.LOG", "SCSI: DefineScanModeDataMICR: 00 "},
-          {"plover_Driver.LOG", "ScanBatchStart END"},
+                                      {"plover_Driver.LOG", "ScanBatchStart END"},
                                       {"MICR.LOG", "004711"}}) {
         const std::filesystem::path path = LinuxPath(std::string(folder) + file);
         std::ifstream stream(path);

@@ -2,6 +2,7 @@
 #include "drivers/brisca/plover/driver.h"
 #include "drivers/brisca/plover/imaging/page_work.h"
 #include "kit/scan/page_repair.h"
+#include "platform/window/input.h"
 
 using namespace brisca;
 
@@ -155,6 +156,23 @@ void PloverDriverC::DevReadNext(SDKMsgPtr& data) {
         throw;
     }
     dump();
+}
+
+// For trying things out without a scanner. Who holds Shift has an empty feeder, who holds Alt a jam.
+void PloverDriverC::OnDemoPage(int& width, int& lines) {
+    const auto isHeld = [](int key) { return GetAsyncKeyState(key) < 0; };
+    if (isHeld(VK_SHIFT)) throw error::NoPage;
+    if (isHeld(VK_MENU)) throw error::PaperJam;
+    const int around = 2 * GetMargin() * GetResolution() / unitsPerInch;
+    width += around;
+    lines += around;
+    PutTag(tag::ImageWidth, width);
+    PutTag(tag::ImageLength, lines);
+    PutTag(tag::PageSide, Scan().IsFrontSide() ? 0 : 1);
+    if (Prints()) PutTag(tag::ImprintedText, "Endorser string");
+    if (Scan().IsSheetStart()) CountSheet();
+    PutTag(tag::SheetNumber, FedSheets());
+    TellCounts();
 }
 
 // What is known once the sheet has passed goes with its pages, behind their data.
