@@ -63,6 +63,11 @@ class ToneDialog {
         ShowChannel();
     }
 
+    void ShowHelp() const {
+        const ToneDialogCaller* caller = record_.caller;
+        if (caller && caller->onHelp) caller->onHelp(dialog_, caller->context);
+    }
+
     void ShowChannel() {
         Channel& channel = Shown();
         CheckRadioButton(dialog_, TONE_BY_CURVE, TONE_BY_FACTOR,
@@ -138,6 +143,7 @@ INT_PTR ToneProcedure(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
     switch (message) {
         case WM_COMMAND: tones->OnButton(LOWORD(wParam)); return TRUE;
         case WM_HSCROLL: tones->OnFactor(); return TRUE;
+        case WM_HELP: tones->ShowHelp(); return TRUE;
         case WM_NOTIFY:
             if (reinterpret_cast<const NMHDR*>(lParam)->code != TCN_SELCHANGE) return FALSE;
             tones->ShowChannel();

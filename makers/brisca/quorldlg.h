@@ -9,7 +9,8 @@ struct ToneDialogCaller {
     const char* caption = "";
     void* context = nullptr;
     void (*onStart)(HWND dialog,
-                    void* context) = nullptr;  // the controls are there; may be missing, as the next
+                    void* context) = nullptr;  // the controls are there; may be missing, as all three
+    void (*onHelp)(HWND dialog, void* context) = nullptr;  // who presses F1 wants to read about it
     // Puts a text into the user's language. Answers its length; without a buffer, the room it needs.
     int (*translate)(const char* text, char* buffer, int size, void* context) = nullptr;
 };

@@ -1,4 +1,5 @@
 // The driver starts: who is the scanner, what can it do, and is it free?
+#include <algorithm>
 #include <map>
 #include <mutex>
 
@@ -35,18 +36,44 @@ PloverDriverC::PloverDriverC() : BriscaDriverC(ploverPanel) {
     AssignTagId(GetTagByName("ManualFeedEx"), tag::ManualFeed);  // applications know it by both numbers
 }
 
-PloverDriverC::~PloverDriverC() {
-    if (languageBefore_) LW1_SetLanguageId(*languageBefore_);
+PloverDriverC::~PloverDriverC() = default;
+
+namespace {
+
+struct {
+    std::mutex lock;
+    int drivers = 0;
+    LANGID before = 0;  // the first of them opened
+    LANGID chosen = 0;
+} speaking;
+
+LANGID ChooseLanguage() {
+    constexpr int primary = 0x3FF, ours[] = {0x04, 0x07, 0x09, 0x0A, 0x0C, 0x10, 0x11};
+    constexpr LANGID english = 1033;
+    const auto wanted = static_cast<LANGID>(ReadDriverNumber("iLanguage", LW1_GetLanguageId()));
+    return std::ranges::count(ours, wanted & primary) ? wanted : english;
+}
+
+}  // namespace
+
+DriverLanguage::DriverLanguage() {
+    const std::lock_guard alone(speaking.lock);
+    if (speaking.drivers++ == 0) speaking.before = LW1_GetLanguageId();
+    speaking.chosen = ChooseLanguage();
+    LW1_SetLanguageId(speaking.chosen);
+}
+
+DriverLanguage::~DriverLanguage() {
+    const std::lock_guard alone(speaking.lock);
+    const bool isStillOurs = LW1_GetLanguageId() == speaking.chosen;  // its user may have chosen another one
+    if (--speaking.drivers == 0 && isStillOurs) LW1_SetLanguageId(speaking.before);
 }
 
 void PloverDriverC::OnOpen() {
     StartLog({.file = "plover_Driver", .showsThread = true});
     const LogStep step("NewDriver");
     BriscaDriverC::OnOpen();
-    const std::string language = ReadDriverSetting("iLanguage");
-    if (language.empty()) return;
-    languageBefore_ = LW1_GetLanguageId();
-    LW1_SetLanguageId(static_cast<LANGID>(std::atoi(language.c_str())));
+    language_.emplace();
 }
 
 void PloverDriverC::OnStart() {
@@ -58,7 +85,7 @@ void PloverDriverC::OnStart() {
         device_.SetTimeout(static_cast<int>(timeout));
     const std::size_t most = (device_.IsNoDevice() ? 0x10000 : device_.GetMaxTransferLength()) - 32;
     device_.mostBytes =
-        static_cast<std::size_t>(ReadDriverNumber("MaxTransferBytes", static_cast<int>(most)));
+        static_cast<std::size_t>(ReadScannerNumber("MaxTransferBytes", static_cast<int>(most)));
     Log("m_MaxTransferBytes = %d", {device_.mostBytes});
     if (!device_.IsNoDevice()) {
         const LogStep initialising("SCSI InitializeScanner");

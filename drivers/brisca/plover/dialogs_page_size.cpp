@@ -27,7 +27,10 @@ int FindItem(const SDKChoiceBaseC& choice, const std::string& text) {
 }  // namespace
 
 LRESULT AddPageSize(SDKDriverBaseC* driver, LPARAM button) {
+    SDKTagBaseC& units = driver->GetTagByName("Units");
+    const TagLong before = units.GetLong();
     driver->RunInnerDialog(static_cast<HWND>(button), "PAGESIZEDIALOG");
+    units.SetLong(0, before);  // those chosen there were for the new size
     return 0;
 }
 

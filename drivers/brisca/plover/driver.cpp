@@ -8,6 +8,8 @@
 #include "kit/entry.h"
 #include "kit/module/catch_error.h"
 #include "platform/system/errors.h"
+#include "platform/system/ini.h"
+#include "platform/system/paths.h"
 
 using namespace brisca;
 
@@ -96,6 +98,10 @@ struct PloverMessages {
         call.driver.SetImprintText(reinterpret_cast<const char*>(call.param2));
         return 0;
     }
+    static Answer LoadTones(const Call& call) {
+        const bool isTable = call.TagId() == tag::FrontTones || call.TagId() == tag::BackTones;
+        return isTable ? Answer() : Answer(MakeResult(error::BadParameter, message::LoadGamma));
+    }
     static Answer ResetTones(const Call& call) {
         for (const auto& [table, mode] :
              {std::pair(tag::FrontTones, "GammaModeGrayFront"), {tag::BackTones, "GammaModeGrayBack"}})
@@ -120,6 +126,7 @@ struct PloverMessages {
         {message::GetLong, GetPageSize},
         {message::SetText, SetImprintText},
         {message::EndDocument, EndDocument},
+        {message::LoadGamma, LoadTones},
         {message::QueryGamma, ResetTones},
         {message::WriteSettings, RestWhileLent},
         {message::ReadSettings, RestWhileLent},
@@ -193,8 +200,6 @@ void PloverDriverC::SetImprintText(const std::string& text) {
 }
 
 int PloverDriverC::LoadGammaFile(SDKTagBaseC* data, SDKTagBaseC* length, HWND owner) {
-    const int id = data ? data->GetId() : 0;
-    if (id != tag::FrontTones && id != tag::BackTones) throw error::BadParameter;
     return BriscaDriverC::LoadGammaFile(data, length ? length : FindTagByName("GammaGrayLength"), owner);
 }
 
@@ -244,6 +249,12 @@ void PloverDriverC::ReloadPageSizes() {
         sizes.push_back({entry.name, isLargest ? widest : std::min<SDKRatC>(entry.width, widest),
                          isLargest ? longest : std::min<SDKRatC>(entry.length, longest)});
     }
+}
+
+int PloverDriverC::ReadScannerNumber(const char* name, int otherwise) {
+    const std::string section = GetModuleScannerName();
+    return static_cast<int>(
+        GetPrivateProfileInt(section.c_str(), name, ReadDriverNumber(name, otherwise), settingsFile));
 }
 
 DWORD PloverDriverC::ReadHiddenSetting(const char* name, DWORD otherwise) {

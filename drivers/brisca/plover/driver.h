@@ -11,6 +11,7 @@
 // What all Brisca scanners have in common is in drivers/brisca.
 #pragma once
 
+#include <array>
 #include <atomic>
 #include <memory>
 #include <optional>
@@ -30,6 +31,7 @@ namespace tag {
 inline constexpr int ImprintText = 1411;
 inline constexpr int ImprintCounter = 1412;
 inline constexpr int ManualFeedEx = 2140;
+inline constexpr int ScanSide = 2122;
 inline constexpr int FrontTones = 1387;
 inline constexpr int BackTones = 1801;
 }  // namespace tag
@@ -56,6 +58,15 @@ struct ScannerFeatures {
     SDKRatC widest{}, longest{};  // inches that its path takes; 0: as the model's
 };
 
+// The runtime speaks the drivers' language while one of them is open.
+class DriverLanguage {
+  public:
+    DriverLanguage();
+    ~DriverLanguage();
+    DriverLanguage(const DriverLanguage&) = delete;
+    DriverLanguage& operator=(const DriverLanguage&) = delete;
+};
+
 class PloverDriverC final : public BriscaDriverC {
   public:
     PloverDriverC();
@@ -71,6 +82,8 @@ class PloverDriverC final : public BriscaDriverC {
     LONG WritePreference(const std::string& key) override;
     void ReadPreference(const std::string& key) override;
     bool SeesPaper();  // false while a scan runs
+    // From setscan.ini: of this scanner, "[plover-Brisca VM-46]", or of the driver.
+    int ReadScannerNumber(const char* name, int otherwise);
     // A switch that only support knows of, in the registry.
     DWORD ReadHiddenSetting(const char* name, DWORD otherwise = 0);
     // Changes values of two windows for each other.
@@ -166,6 +179,9 @@ class PloverDriverC final : public BriscaDriverC {
     void SendTones();
     brisca::SheetLayout GetSheetLayout();
 
+    // service.cpp
+    void ReadService(brisca::ServiceRecord& service);
+
     // cheque.cpp
     bool ReadsChequeLine();
     bool Sorts();
@@ -190,9 +206,10 @@ class PloverDriverC final : public BriscaDriverC {
     UINT_PTR keepAwakeTimer_ = 0;
     bool isLent_ = false;
     std::string lentPlace_;
-    std::atomic<int> totalCount_ = 0;       // as last known
-    int panelCount_ = 0;                    // that the scanner has
-    std::optional<LANGID> languageBefore_;  // when the driver has one of its own
+    std::atomic<int> totalCount_ = 0;  // as last known
+    int panelCount_ = 0;               // that the scanner has
+    std::optional<DriverLanguage> language_;
+    std::optional<std::array<std::uint8_t, 128>> service_;  // as last read
 
     // ---- The scan thread's own
 

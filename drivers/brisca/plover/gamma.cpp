@@ -28,6 +28,10 @@ int Translate(const char* text, char* buffer, int size, void*) {
     return static_cast<int>(translated.size());
 }
 
+void OpenHelp(HWND dialog, void* driver) {
+    ShowHelp(static_cast<SDKDriverBaseC*>(driver), static_cast<LPARAM>(dialog));
+}
+
 // "MS Sans Serif/8", in the user's language.
 std::pair<std::string, int> DialogFont() {
     const std::string font = Localised("MS Sans Serif/8");
@@ -75,14 +79,18 @@ void StoreCurves(SDKDriverBaseC& driver, const Curves& curves) {
 LRESULT EditTones(SDKDriverBaseC* driver, LPARAM window) {
     const OptionalLibrary library = brisca::FindMakerLibrary("quorldlg.dll", {"ShowGammaDialogA"});
     if (!library) return toneDialogMissing;
-    driver->GetTagByName("Gamma").SetLong(0, 1);
+    SDKTagBaseC& isCustom = driver->GetTagByName("Gamma");
+    const TagLong before = isCustom.GetLong();
+    isCustom.SetLong(0, 1);
     Curves curves = ReadCurves(*driver);
+    isCustom.SetLong(0, before);
 
     constexpr DWORD white[Curves::count] = {0xFFFFFF, 0xFFFFFF};
     const std::string caption = Localised("Gamma Settings");
     const ToneDialogCaller caller{.language = LW1_GetLanguageId(),
                                   .caption = caption.c_str(),
                                   .context = driver,
+                                  .onHelp = OpenHelp,
                                   .translate = Translate};
     const char* const names[] = {curves.names[0].c_str(), curves.names[1].c_str()};
     BYTE* const tables[] = {curves.tables[0].data(), curves.tables[1].data()};
@@ -105,6 +113,7 @@ LRESULT EditTones(SDKDriverBaseC* driver, LPARAM window) {
         case ERROR_INVALID_PARAMETER: return error::BadParameter;
         default: return error::General;
     }
+    isCustom.SetLong(0, 1);
     StoreCurves(*driver, curves);
     return 0;
 }

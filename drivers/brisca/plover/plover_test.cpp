@@ -558,6 +558,24 @@ TEST_F(Plover, AProgramHasItsScannerUntilItsLastDriverCloses) {
     EXPECT_FALSE(isTaken());
 }
 
+TEST_F(Plover, TheRuntimeSpeaksTheDriversLanguageUntilTheLastOneCloses) {
+    const auto opened = [](const char* language) {
+        WritePrivateProfileString("plover", "iLanguage", language, "setscan.ini");
+        return std::make_unique<DriverHost>("plover");
+    };
+    constexpr LANGID german = 1031, english = 1033;
+    ASSERT_EQ(LW1_GetLanguageId(), english);
+    LW1_CloseModule(&host.driver);
+    auto first = opened("1031"), second = opened("1031");
+    first.reset();
+    EXPECT_EQ(LW1_GetLanguageId(), german);
+    second.reset();
+    EXPECT_EQ(LW1_GetLanguageId(), english);
+    first = opened("1046");  // it has no texts in that one
+    EXPECT_EQ(LW1_GetLanguageId(), english);
+    WritePrivateProfileString("plover", "iLanguage", nullptr, "setscan.ini");
+}
+
 TEST_F(Plover, CountersAreTheScanners) {
     constexpr int panelCounter = 1846, totalCounter = 1847;
     const auto before = scanner->ServiceData();

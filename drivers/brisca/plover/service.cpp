@@ -1,4 +1,6 @@
 // What the scanner keeps of itself: counters, and how it was adjusted.
+#include <algorithm>
+
 #include "drivers/brisca/plover/driver.h"
 #include "kit/driver/errors.h"
 #include "kit/module/catch_error.h"
@@ -12,12 +14,21 @@ bool PloverDriverC::SeesPaper() {
     return sees;
 }
 
+// What it said before will do, while it can't answer.
+void PloverDriverC::ReadService(ServiceRecord& service) {
+    Log("Read Service Data");
+    const int failure = CatchError([&] { device_.ReadService(service); });
+    const std::span<std::uint8_t> bytes = service.Span();
+    if (!failure) std::ranges::copy(bytes, service_.emplace().begin());
+    if (failure && !service_) throw failure;
+    std::ranges::copy(*service_, bytes.begin());
+}
+
 int PloverDriverC::GetTotalCount() {
     if (!State().started || IsScanning()) return totalCount_;
     CatchError([&] {
-        Log("Read Service Data");
         ServiceRecord service;
-        device_.ReadService(service);
+        ReadService(service);
         totalCount_ = static_cast<int>(service.PaperSupply);
     });
     return totalCount_;
@@ -27,9 +38,10 @@ int PloverDriverC::GetTotalCount() {
 void PloverDriverC::SetTotalCount(int count) {
     if (!State().started) return;
     ServiceRecord service;
-    device_.ReadService(service);
+    ReadService(service);
     service.PaperSupply = static_cast<std::uint32_t>(count);
     device_.WriteService(service);
+    std::ranges::copy(service.Span(), service_->begin());
     totalCount_ = count;
 }
 

@@ -37,9 +37,28 @@ const brisca::PanelKind ploverPanel{.library = "quorlpanel.dll",
 
 namespace rules {
 
+// What the panel shows that follows from a setting. Of others it hears their own number.
+constexpr struct {
+    std::string_view setting;
+    std::initializer_list<int> shown;
+} shownAtPanel[] = {
+    {"SamplesPerPixel", {tag::Brightness, tag::Contrast}},
+    {"BitsPerSample", {tag::Brightness, tag::Contrast}},
+    {"BrightnessAuto", {tag::Brightness}},
+    {"BrightnessManual", {tag::Brightness}},
+    {"ContrastAuto", {tag::Contrast}},
+    {"ContrastManual", {tag::Contrast}},
+    {"ReverseScanType", {tag::ScanSide}},
+    {"ScanningSide", {tag::ScanSide}},
+    {"TwainScanMode", {tag::ScanSide}},
+};
+
 void Changed(SDKTagBaseC& tag) {
     brisca::ForgetPreference(tag);
-    Driver(tag).Panel().TellSetting(tag.GetId());
+    const auto* row = std::ranges::find(shownAtPanel, std::string_view(tag.GetName()),
+                                        [](auto& row) { return row.setting; });
+    if (row == std::end(shownAtPanel)) return Driver(tag).Panel().TellSetting(tag.GetId());
+    for (const int id : row->shown) Driver(tag).Panel().TellSetting(id);
 }
 
 TagLong FetchPreferenceChosen(SDKTagBaseC& tag, int) {

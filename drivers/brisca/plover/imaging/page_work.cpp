@@ -2,20 +2,12 @@
 #include "drivers/brisca/plover/imaging/page_work.h"
 
 #include "drivers/brisca/plover/driver.h"
-#include "kit/module/module.h"
 #include "kit/settings/standard_settings.h"
-#include "platform/system/ini.h"
 
 namespace {
 
 bool IsCutOut(PloverDriverC& driver) {
     return driver.GetTagLong("TagAutoSize") || driver.GetTagLong("CropDetect");
-}
-
-// How text is enhanced may be fixed for all users, of this scanner or of the driver.
-int ReadTextSetting(PloverDriverC& driver, const char* key, int otherwise) {
-    const std::string forAll = ReadDriverSetting(key, std::to_string(otherwise));
-    return std::atoi(ReadIniText(driver.GetModuleScannerName().c_str(), key, forAll, settingsFile).c_str());
 }
 
 PageWork::BlackAndWhite HowToBinarise(PloverDriverC& driver) {
@@ -28,7 +20,7 @@ PageWork::BlackAndWhite HowToBinarise(PloverDriverC& driver) {
 }  // namespace
 
 bool HasTextBrightness(PloverDriverC& driver) {
-    return ReadTextSetting(driver, "TextEnhancedMode", 1) != 0;
+    return driver.ReadScannerNumber("TextEnhancedMode", 1) != 0;
 }
 
 bool FindsPage(PloverDriverC& driver) {
@@ -70,8 +62,9 @@ PageWork::PageWork(PloverDriverC& driver, int window) {
     textBrightness = orNormal(
         get(blackAndWhite == BySurroundings ? "FilterAscBrightness" : "TextEnhanceBrightness"), normal);
     if (blackAndWhite == Text || blackAndWhite == TextOnPattern) {
-        textBrightness = ReadTextSetting(driver, "TextEnhancedBrightness", textBrightness);
-        contrast = ReadTextSetting(driver, "TextEnhancedContrast", contrast);
+        // It may be fixed for all users.
+        textBrightness = driver.ReadScannerNumber("TextEnhancedBrightness", textBrightness);
+        contrast = driver.ReadScannerNumber("TextEnhancedContrast", contrast);
     }
     cleaning = 0;
     if (get("TagGomiErase")) cleaning |= BinFilterBlock::Specks;
