@@ -15,6 +15,7 @@ std::string Call::Text(int number) const {
     switch (parameter.kind) {
         case Kind::Raw: return text;
         case Kind::Text: return variables.ExpandVariables(text);
+        case Kind::Shown: return variables.ExpandForUser(text);
         case Kind::Path: return variables.ExpandPath(text);
         case Kind::Command: return variables.ExpandCommandLine(text);
         default: return variables.NormalizePath(text);

@@ -41,6 +41,7 @@ namespace installer {
 enum class Kind {
     Raw,       // as authored
     Text,      // variables expanded
+    Shown,     // the same, for a person to read
     Normal,    // the same, and doubled backslashes made one
     Path,      // a file or folder, see Variables::ExpandPath
     Command,   // for a command line, see Variables::ExpandCommandLine
@@ -88,6 +89,7 @@ struct Parameter {
 
 inline constexpr Parameter raw{.kind = Kind::Raw};
 inline constexpr Parameter text{.kind = Kind::Text};
+inline constexpr Parameter shown{.kind = Kind::Shown};
 inline constexpr Parameter normal{.kind = Kind::Normal};
 inline constexpr Parameter path{.kind = Kind::Path};
 inline constexpr Parameter commandLine{.kind = Kind::Command};

@@ -225,6 +225,22 @@ std::string Variables::ExpandCommandLine(std::string_view text) const {
     });
 }
 
+std::string Variables::ExpandForUser(std::string_view text, bool isCaption) const {
+    const std::lock_guard guard(lock_);
+    const std::string whole = ExpandNewlines(text);
+    return ReplaceNames(whole, [&](std::string& front, const std::string& stored, std::string_view& rest) {
+        std::string value = Expand(stored);
+        if (IsDrivePath(value)) {
+            std::size_t end = EndOfName(front, rest);
+            while (end > 0 && std::string_view(".,:;!?)").find(rest[end - 1]) != std::string_view::npos)
+                --end;
+            value = ShownPath(MergeBackslashes(value + Expand(std::string(rest.substr(0, end)))));
+            rest.remove_prefix(end);
+        }
+        front += isCaption ? ReplaceText(value, "&", "&&", false) : value;
+    });
+}
+
 std::string Variables::ExpandVariablesQuoted(std::string_view text) const {
     const std::lock_guard guard(lock_);
     return ReplaceNames(text, [&](std::string& condition, const std::string& value, auto) {

@@ -69,6 +69,10 @@ class Variables {
     // no value changes how the rest is taken apart. Paths are named as this machine's programs know them.
     std::string ExpandCommandLine(std::string_view text) const;
 
+    // For a person to read: folders are named as he knows them. In captions an "&" marks a key; there each one of a value is
+    // doubled, which stands for itself.
+    std::string ExpandForUser(std::string_view text, bool isCaption = false) const;
+
     // For conditions: each value in quotes.
     std::string ExpandVariablesQuoted(std::string_view text) const;
 

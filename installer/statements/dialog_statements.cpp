@@ -42,6 +42,8 @@ static void DisplayDialog(Call& call) {
     if (isModal && !call.engine.silent)
         call.engine.host.packages.LetOthersIn();  // nobody knows how long it stays
     PageAnswer answer = wizard.ShowWizardDialog(key, isModal);
+    const bool isAnswered = !isModal || call.engine.silent || !Progress::isInterrupted;
+    if (!isAnswered) throw ScriptCancelled();  // a log-out: nobody has chosen anything
     if (isModal) pages.pageToRelease = key;
     if (!isModal && !call.engine.silent) answer.result = 0;
     if (!pages.inLoop) KeepWindow(call, isModal ? 0 : answer.window, "Display Dialog");
@@ -117,12 +119,12 @@ const Statements& DialogStatements() {
              "Icons: 0 information, 1 question, 2 warning, 3 error. Buttons: 0 Abort, Retry, Ignore; 1 OK; 2 "
              "OK, "
              "Cancel; 3 Retry, Cancel; 4 Yes, No; 5 Yes, No, Cancel. The answer is the button in capitals.",
-         .parameters = {text.Localised(1)("title"), text.Localised(2)("text"), number("icon"),
+         .parameters = {shown.Localised(1)("title"), shown.Localised(2)("text"), number("icon"),
                         number("buttons"), result("ANSWER")},
          .run = ShowMessageBox},
         {.name = "MessageBalloon",
          .does = "A message beside the tray icon. Icons: 0 information, 1 warning, 2 error.",
-         .parameters = {text.Localised(1)("title"), text.Localised(2)("text"), number("icon"),
+         .parameters = {shown.Localised(1)("title"), shown.Localised(2)("text"), number("icon"),
                         number("seconds")},
          .run = ShowMessageBalloon},
         {.name = "System Tray",

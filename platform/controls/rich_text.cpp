@@ -18,9 +18,9 @@ constexpr struct {
     std::string_view word;
     std::string_view text;
 } signs[] = {
-    {"par", "\r\n"},         {"line", "\r\n"},        {"tab", "\t"},        {"emdash", "\u2014"},
-    {"endash", "\u2013"},    {"bullet", "\u2022"},    {"lquote", "\u2018"}, {"rquote", "\u2019"},
-    {"ldblquote", "\u201C"}, {"rdblquote", "\u201D"},
+    {"par", "\r\n"},      {"line", "\r\n"},     {"tab", "\t"},           {"cell", "\t"},
+    {"row", "\r\n"},      {"emdash", "\u2014"}, {"endash", "\u2013"},    {"bullet", "\u2022"},
+    {"lquote", "\u2018"}, {"rquote", "\u2019"}, {"ldblquote", "\u201C"}, {"rdblquote", "\u201D"},
 };
 
 class Reader {

@@ -221,6 +221,19 @@ std::string TreeText(HWND tree, HANDLE node) {
     return text;
 }
 
+static HANDLE FindTreeText(HWND tree, HANDLE item, const std::string& text) {
+    for (; item; item = NextTreeItem(tree, TVGN_NEXT, item)) {
+        if (TreeText(tree, item) == text) return item;
+        if (const HANDLE inside = FindTreeText(tree, NextTreeItem(tree, TVGN_CHILD, item), text))
+            return inside;
+    }
+    return 0;
+}
+void SelectTreeText(HWND tree, const std::string& text) {
+    const HANDLE item = FindTreeText(tree, NextTreeItem(tree, TVGN_ROOT, 0), text);
+    if (item) SendMessage(tree, TVM_SELECTITEM, TVGN_CARET, static_cast<LPARAM>(item));
+}
+
 std::string TreePath(HWND tree, HANDLE item) {
     std::string path = TreeText(tree, item);
     while ((item = NextTreeItem(tree, TVGN_PARENT, item))) path = TreeText(tree, item) + "\\" + path;

@@ -34,6 +34,7 @@ std::string ComponentOfNode(HWND tree, HANDLE item, const Components& components
 std::string SelectedComponent(HWND tree, const Components& components);
 std::string TreePath(HWND tree, HANDLE item);  // the texts from the root down, joined by "\"
 std::string TreeText(HWND tree, HANDLE item);
+void SelectTreeText(HWND tree, const std::string& text);  // the first item that says so
 
 void ToggleComponent(HWND tree, HANDLE item, Components& components);  // with all in it
 // Asks for the choice of the component at the item, at a place on the screen. False: nothing was changed.

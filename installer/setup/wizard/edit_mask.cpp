@@ -13,14 +13,14 @@ EditMask::EditMask(std::string_view text) {
             case '>': letters = 1; break;
             case '<': letters = letters == 1 && i > 0 && mask[i - 1] == '<' ? 0 : -1; break;
             case 'L':
-            case 'l': places_.push_back({'L', 0, letters}); break;
+            case 'l': places_.push_back({'L', 0, letters, sign == 'l'}); break;
             case 'A':
-            case 'a': places_.push_back({'A', 0, letters}); break;
+            case 'a': places_.push_back({'A', 0, letters, sign == 'a'}); break;
             case 'C':
-            case 'c': places_.push_back({'C', 0, letters}); break;
+            case 'c': places_.push_back({'C', 0, letters, sign == 'c'}); break;
             case '0':
-            case '9':
-            case '#': places_.push_back({'0'}); break;
+            case '9': places_.push_back({'0', 0, 0, sign == '9'}); break;
+            case '#': places_.push_back({'#', 0, 0, true}); break;
             case '\\':
                 if (i + 1 < mask.size()) places_.push_back({0, mask[++i]});
                 break;
@@ -37,35 +37,47 @@ static bool Takes(char kind, const std::string& letter) {
         case 'L': return type & C1_ALPHA;
         case 'A': return type & (C1_ALPHA | C1_DIGIT);
         case '0': return type & C1_DIGIT;
+        case '#': return type & C1_DIGIT || letter == "-" || letter == "+";
         default: return true;
     }
 }
 
-std::string EditMask::Fit(std::string_view text) const {
-    if (places_.empty()) return std::string(text);
-    std::string fitting;
-    std::size_t place = 0;
+// Each letter in the first place that takes it, with the fixed signs on the way there. What fits nowhere is left out.
+std::vector<EditMask::Typed> EditMask::Sort(std::string_view text) const {
+    std::vector<Typed> sorted;
+    auto place = places_.begin();
     for (const WCHAR letter : Widen(text)) {
-        std::u16string signs;
-        std::size_t next = place;
-        while (next < places_.size() && !places_[next].kind && places_[next].sign != letter)
-            signs += places_[next++].sign;
-        if (next == places_.size()) break;
         const std::string typed = Narrow({&letter, 1});
-        const auto [kind, sign, letters] = places_[next];
-        if (kind && !Takes(kind, typed)) continue;
-        fitting += Narrow(signs) + (letters > 0 ? ToUpper(typed) : letters < 0 ? ToLower(typed) : typed);
+        std::vector<Typed> signs;
+        auto next = place;
+        for (; next != places_.end(); ++next) {
+            if (next->kind ? Takes(next->kind, typed) : next->sign == letter) break;
+            if (!next->kind) signs.push_back({&*next, {next->sign}});
+            if (next->kind && !next->mayBeEmpty) next = places_.end() - 1;  // has to be filled first
+        }
+        if (next == places_.end()) continue;
+        const std::string cased = next->letters > 0   ? ToUpper(typed)
+                                  : next->letters < 0 ? ToLower(typed)
+                                                      : typed;
+        sorted.insert(sorted.end(), signs.begin(), signs.end());
+        sorted.push_back({&*next, Widen(cased)});
         place = next + 1;
     }
-    return fitting;
+    return sorted;
+}
+
+std::string EditMask::Fit(std::string_view text) const {
+    if (places_.empty()) return std::string(text);
+    std::u16string fitting;
+    for (const auto& [place, letter] : Sort(text)) fitting += letter;
+    return Narrow(fitting);
 }
 
 std::string EditMask::Value(std::string_view text) const {
     if (keepsSigns_ || places_.empty()) return std::string(text);
-    const std::u16string whole = Widen(text);
     std::u16string value;
-    for (std::size_t i = 0; i < whole.size() && i < places_.size(); ++i)
-        if (places_[i].kind) value += whole[i];
+    for (const auto& [place, letter] : Sort(text))
+        if (place->kind) value += letter;
     return Narrow(value);
 }
 

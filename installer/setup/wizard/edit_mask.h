@@ -22,10 +22,18 @@ class EditMask {
 
   private:
     struct Place {
-        char kind;  // 'L' a letter, 'A' a letter or digit, '0' a digit, 'C' anything; 0: `sign` itself
+        char
+            kind;  // 'L' a letter, 'A' a letter or digit, '0' a digit, '#' a digit or its sign, 'C' anything; 0: `sign` itself
         WCHAR sign = 0;
-        int letters = 0;  // 1: capitals, -1: small ones
+        int letters = 0;          // 1: capitals, -1: small ones
+        bool mayBeEmpty = false;  // who types the next sign goes on behind it
     };
+    struct Typed {
+        const Place* place;
+        std::u16string text;
+    };
+    std::vector<Typed> Sort(std::string_view text) const;
+
     std::vector<Place> places_;  // none: anything goes
     bool keepsSigns_ = true;
 };

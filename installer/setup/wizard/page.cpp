@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "installer/script/files.h"
+#include "installer/script/texts.h"
 #include "installer/setup/wizard/component_lists.h"
 #include "installer/setup/wizard/folder_choice.h"
 #include "installer/setup/wizard/html_view.h"
@@ -36,7 +37,7 @@ std::string ReadPageFile(const std::string& file) {
 Page::Page(const std::string& file, Engine& engine)
     : engine(engine),
       name_(FileNameWithoutExt(file)),
-      rules_(ParsePageRules(ReadPageFile(file + ".kzef"))),
+      rules_(ParsePageRules(FileText(ReadPageFile(file + ".kzef")).text)),
       form_{.type = formClass, .object = ParsePage(ReadPageFile(file))} {
     form_.designText = form_.object.Text("Caption");
     for (PageObject& child : std::exchange(form_.object.children, {})) AddControl(std::move(child), &form_);
@@ -249,7 +250,10 @@ void Page::Prepare() {
 }
 
 void Page::FocusFirst() {
-    const HWND first = GetNextDlgTabItem(form_.window, 0, FALSE);
+    const PageControl* const wanted = FindControl(form_.object.Text("ActiveControl"));
+    const bool canHave =
+        wanted && wanted->window && IsWindowEnabled(wanted->window) && IsWindowVisible(wanted->window);
+    const HWND first = canHave ? wanted->window : GetNextDlgTabItem(form_.window, 0, FALSE);
     SendMessage(form_.window, WM_NEXTDLGCTL, first, TRUE);
     const PageControl* control = ControlOf(first);
     const bool isDocument =
@@ -314,6 +318,7 @@ void Page::RunRules() {
         const PageControl* control = dot == text.npos ? nullptr : FindControl(text.substr(0, dot));
         return control ? Property(*control, text.substr(dot + 1)).value_or(text) : text;
     };
+    if (std::exchange(rulesRun_, true)) return;  // once, in the file's order, whatever they change
     for (const PageRule& rule : rules_) {
         const PageControl* control = FindControl(rule.control);
         const std::string value = control ? Property(*control, rule.property).value_or("") : "";
@@ -321,6 +326,7 @@ void Page::RunRules() {
         if (PageControl* target = FindControl(rule.target))
             SetProperty(*target, rule.targetProperty, valueOf(rule.newValue));
     }
+    rulesRun_ = false;
 }
 
 // --- Links and pages that give way to others ---

@@ -109,6 +109,9 @@ class Page {
     void ScheduleRefresh(PageControl& view, int seconds, const std::string& file);
     void Refresh();
 
+    // page_properties.cpp
+    void FollowChange(PageControl& control);
+
     // page_handlers.cpp
     void FollowLink(PageControl& view);
     void FollowRefresh(PageControl& view);
@@ -149,6 +152,7 @@ class Page {
 
     bool building_ = true;  // no handler runs
     bool inert_ = false;
+    bool rulesRun_ = false;
     const PageControl* active_ = nullptr;  // whose event is being handled
     int result_ = 0;                       // 0: none yet
     std::string button_;

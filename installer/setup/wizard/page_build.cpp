@@ -27,6 +27,7 @@ constexpr std::string_view undefined = "$VEXONX$";
 
 // What static texts tell by their tags.
 enum Told { ProgressWords = 1, Description, ComponentSize, SpaceRequired, SpaceFree, SpaceAfterwards };
+constexpr int targetField = 2, browsesForVariable = 6;
 enum Document { Readme = 1, License, ChosenComponents };
 
 }  // namespace
@@ -61,10 +62,8 @@ void Page::ShowCaption(PageControl& control) {
             if (&control != &form_) return;
     }
     const std::string key = name_ + "." + control.object.name;
-    std::string text =
-        engine.variables.ExpandVariables(engine.translations.LocalizeText(control.designText, key, 1));
-    const std::string target = engine.variables.GetVariable("TARGETDIR");
-    if (IsWholePath(target)) text = ReplaceText(text, target, ShownPath(target), false);
+    std::string text = engine.variables.ExpandForUser(
+        engine.translations.LocalizeText(control.designText, key, 1), &control != &form_);
     if (&control == &form_) {
         const std::string suffix = GetWizardCaptionSuffix();  // pages can be drawn with it
         if (text.ends_with(suffix)) text.resize(text.size() - suffix.size());
@@ -87,8 +86,9 @@ void Page::BuildControl(PageControl& control) {
             if (control.Tag() == ChosenComponents) return ShowChosenComponents(control);
             break;
         case Kind::StaticText:
-            if (control.Tag() == ProgressWords)
-                SetWindowText(control.window, engine.variables.GetVariable("PROGRESSTEXT").c_str());
+            if (control.Tag() != ProgressWords) break;
+            SetWindowText(control.window, engine.variables.GetVariable("PROGRESSTEXT").c_str());
+            FitLabel(control);
             break;
         case Kind::Progress:
             if (control.Tag() == ProgressWords)
@@ -118,8 +118,9 @@ void Page::BuildControl(PageControl& control) {
         case Kind::FolderTree:
         case Kind::FolderCombo:
         case Kind::Drives:
-            return ShowPlace(control,
-                             isBound && !value.empty() ? value : engine.variables.GetVariable("TARGETDIR"));
+            return ShowPlace(
+                control, SystemPath(LinuxPath(
+                             isBound && !value.empty() ? value : engine.variables.GetVariable("TARGETDIR"))));
         default: break;
     }
     if (isBound) ShowValue(control, value);
@@ -145,6 +146,7 @@ void Page::ShowValue(PageControl& control, const std::string& value) {
             break;
         }
         case Kind::Track: SetProperty(control, "Position", value); break;
+        case Kind::Tree: SelectTreeText(control.window, value); break;
         case Kind::List: {
             const Texts chosen = SplitLines(ExpandNewlines(value));
             SendMessage(control.window, LB_SETSEL, FALSE, -1);
@@ -180,7 +182,8 @@ void Page::ShowDocument(PageControl& control, const std::string& name) {
     const std::string kind = isRich ? ".rtf or " + name + ".rtf" : ".txt or " + name + ".txt";
     const std::string hint = "Add a " + name + "." + language + kind +
                              " file to your project as a support file/creative to display it here.";
-    SetWindowText(control.window, file.empty() ? hint.c_str() : ReadWholeFile(file).value_or("").c_str());
+    const std::string text = file.empty() ? hint : FileText(ReadWholeFile(file).value_or("")).text;
+    SetWindowText(control.window, text.c_str());
 }
 
 void Page::ShowChosenComponents(PageControl& control) {
@@ -249,14 +252,18 @@ void Page::ShowProgress() {
 
 // --- Folders ---
 
+// For the product's folder, or the one of a button that browses for a variable.
 bool Page::IsFolderField(const PageControl& control) const {
-    constexpr int folderEdit = 2;
-    return control.type.kind == Kind::Edit && control.Tag() == folderEdit;
+    if (control.type.kind != Kind::Edit) return false;
+    return control.Tag() == targetField || std::ranges::any_of(controls_, [&](const PageControl& button) {
+               return button.Tag() == browsesForVariable && !control.Variable().empty() &&
+                      EqualNoCase(button.object.name, control.Variable());
+           });
 }
 
 void Page::WriteFolder(const PageControl& field, const std::string& typed) {
-    const std::string folder = TypedPath(typed);
-    Write(field, folder.empty() ? "" : SystemPath(folder));
+    const std::string folder = TypedPath(typed), path = folder.empty() ? "" : SystemPath(folder);
+    Write(field, field.Tag() == targetField ? path : AddBackslash(path));  // as browsing gives them
 }
 
 // In the user's words; empty when a product can go into the folder.
@@ -274,7 +281,8 @@ std::string Page::WhyNotThere(const std::string& folder) const {
 
 bool Page::AcceptsFolders() {
     for (const PageControl& control : controls_) {
-        if (!IsFolderField(control) || !IsWindowEnabled(control.window)) continue;
+        const bool isTarget = IsFolderField(control) && control.Tag() == targetField;
+        if (!isTarget || !IsWindowEnabled(control.window)) continue;
         const std::string reason = WhyNotThere(TypedPath(WindowText(control.window)));
         if (reason.empty()) continue;
         engine.host.wizard.ShowMessage(engine.WizardCaption(), reason, MB_ICONWARNING);
@@ -302,7 +310,8 @@ void Page::SetBrowsedFolder(const std::string& folder) {
         text = chosen + (defaultSubfolder_.empty() ? "" : "\\" + defaultSubfolder_);
     if (folder.empty()) text.clear();
     for (PageControl& control : controls_)
-        if (IsFolderField(control)) SetProperty(control, "Text", ShownPath(text));
+        if (IsFolderField(control) && control.Tag() == targetField)
+            SetProperty(control, "Text", ShownPath(text));
     ShowStaticTexts();
 }
 

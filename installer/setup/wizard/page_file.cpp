@@ -77,12 +77,17 @@ class PageText {
                     std::from_chars(text_.data() + at_ + 1, text_.data() + text_.size(), character);
                 if (end.ec != std::errc() || character > 0x10FFFF) Fail("a wrong character");
                 at_ = static_cast<std::size_t>(end.ptr - text_.data());
-                value += Utf8(character);
+                value += character < 0x100 ? Letter(static_cast<char>(character)) : Utf8(character);
             } else {
                 break;
             }
         }
         return value;
+    }
+    // The build tool counts in its own letters: #128 is the euro.
+    static std::string Letter(char byte) {
+        constexpr UINT western = 1252;
+        return Narrow(Widen(std::string_view(&byte, 1), western));
     }
     std::string ReadQuoted() {
         std::string value;

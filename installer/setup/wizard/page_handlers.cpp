@@ -263,6 +263,8 @@ void Page::FollowLink(PageControl& view) {
     } else if (extension == "EXE") {
         const std::string parameters = link.substr(std::min(end + 1, link.size()));
         ShellExecute(form_.window, "open", file.c_str(), parameters.c_str(), nullptr, SW_SHOWNORMAL);
+    } else if (extension != "HTM" && extension != "HTML") {  // a manual or a picture
+        ShellExecute(form_.window, "open", file.c_str(), nullptr, nullptr, SW_SHOWNORMAL);
     } else {
         LoadHtml(view.window, file);
         ShowHtmlPart(view.window, part);

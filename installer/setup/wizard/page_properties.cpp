@@ -99,11 +99,24 @@ std::optional<std::string> Page::Property(const PageControl& control, std::strin
     return std::nullopt;
 }
 
+// The system tells of what its user changes, and of edits: here the variables follow all the same.
+void Page::FollowChange(PageControl& control) {
+    const Kind kind = control.type.kind;
+    if (kind == Kind::Radio && Send(control, BM_GETCHECK) == BST_CHECKED)
+        for (PageControl& other : controls_)
+            if (&other != &control && other.type.kind == Kind::Radio && other.parent == control.parent)
+                Send(other, BM_SETCHECK, BST_UNCHECKED);
+    constexpr Kind silent[] = {Kind::Check, Kind::Radio, Kind::Combo, Kind::List, Kind::Track};
+    if (std::ranges::find(silent, kind) != std::end(silent))
+        Raise(control.onChange ? control.onChange : control.onClick, control);
+}
+
 void Page::SetProperty(PageControl& control, const std::string& name, const std::string& value) {
     if (const LiveProperty* live = FindLive(control, name)) {
         if (live->read(control) == value) return;
         live->write(control, value);
-        return FitLabel(control);
+        FitLabel(control);
+        return FollowChange(control);
     }
     std::string& property = control.object.properties[name];
     if (property == value) return;

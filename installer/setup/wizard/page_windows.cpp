@@ -70,7 +70,8 @@ DWORD StyleOf(const PageControl& control) {
     switch (control.type.kind) {
         case Kind::Label:
         case Kind::StaticText:
-            if (control.type.kind == Kind::Label && control.Tag()) style |= SS_NOTIFY;
+            // What a static text tells by its tag is no caption: "&" stands for itself.
+            if (control.Tag()) style |= control.type.kind == Kind::Label ? SS_NOTIFY : SS_NOPREFIX;
             if (alignment == "taCenter") return style | SS_CENTER;
             if (alignment == "taRightJustify") return style | SS_RIGHT;
             return style | (object.IsTrue("WordWrap") ? SS_LEFT : SS_LEFTNOWORDWRAP);
@@ -78,11 +79,17 @@ DWORD StyleOf(const PageControl& control) {
             if (object.properties.contains("PasswordChar")) style |= ES_PASSWORD;
             [[fallthrough]];
         case Kind::MaskEdit:
+            if (object.Text("CharCase") == "ecUpperCase") style |= ES_UPPERCASE;
+            if (object.Text("CharCase") == "ecLowerCase") style |= ES_LOWERCASE;
+            [[fallthrough]];
         case Kind::Memo:
         case Kind::RichText: return object.IsTrue("ReadOnly") ? style | ES_READONLY : style;
         case Kind::Button: return object.IsTrue("Default") ? style | BS_DEFPUSHBUTTON : style;
-        case Kind::List: return object.IsTrue("MultiSelect") ? style | LBS_EXTENDEDSEL : style;
+        case Kind::List:
+            if (object.IsTrue("Sorted")) style |= LBS_SORT;
+            return object.IsTrue("MultiSelect") ? style | LBS_EXTENDEDSEL : style;
         case Kind::Combo:
+            if (object.IsTrue("Sorted")) style |= CBS_SORT;
             return style | (object.Text("Style") == "csDropDownList" ? CBS_DROPDOWNLIST : CBS_DROPDOWN);
         case Kind::Track: return object.Text("Orientation") == "trVertical" ? style | TBS_VERT : style;
         case Kind::Arrows:
@@ -180,7 +187,10 @@ void Page::Fill(PageControl& control) {
             send(EM_SETLIMITTEXT, static_cast<WPARAM>(most), 0);
             break;
         }
-        case Kind::List: add(LB_ADDSTRING); break;
+        case Kind::List:
+            add(LB_ADDSTRING);
+            SetProperty(control, "ItemIndex", object.Text("ItemIndex", "-1"));
+            break;
         case Kind::Combo:
             add(CB_ADDSTRING);
             for (const FileFilter& filter : FileFilters(object))

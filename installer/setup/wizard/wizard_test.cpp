@@ -587,6 +587,67 @@ TEST_F(WizardTest, ChoosesComponentsInACheckList) {
     EXPECT_EQ(SendMessage(Control("List"), LVM_GETITEMSTATE, 1, LVIS_STATEIMAGEMASK), 2 << 12);
 }
 
+// As if its user had changed it; each once, whatever others say.
+TEST_F(WizardTest, WhatARuleChangesIsChosen) {
+    engine.variables.SetVariable("FULL", "TRUE", "Test");
+    Load(
+        "object Page: TForm\n"
+        " object Small: TRzCheckBox\n end\n"
+        " object Full: TRzCheckBox\n Top = 30\n Hint = 'FULL'\n end\n"
+        " object R1: TRzRadioButton\n Top = 60\n Hint = 'R1'\n Checked = True\n end\n"
+        " object R2: TRzRadioButton\n Top = 90\n Hint = 'R2'\n end\n"
+        " object Track: TTrackBar\n Top = 120\n Hint = 'TRACK'\n end\n"
+        " object E: TEdit\n Top = 150\n Hint = 'E'\n end\nend",
+        "IF (Small.Checked = True)  THEN  Full.Checked := False;\r\n"
+        "IF (Small.Checked = True)  THEN  R2.Checked := True;\r\n"
+        "IF (Small.Checked = True)  THEN  Track.Position := 4;\r\n"
+        "IF (E.Text = gr\xFCn)  THEN  E.Text := b;\r\n"
+        "IF (E.Text = b)  THEN  E.Text := gr\xFCn;\r\n");
+    wizard.ShowWizardDialog("0", false);
+    ClickControl(Control("Small"));
+    EXPECT_EQ(Value("FULL") + Value("R1") + Value("R2") + Value("TRACK"), "FALSEFALSETRUE4");
+    SetWindowText(Control("E"), "grün");
+    EXPECT_EQ(Value("E"), "grün");
+}
+
+TEST_F(WizardTest, PlacesOfAMaskMayStayEmpty) {
+    const std::tuple<const char*, const char*, const char*> cases[] = {
+        {"999.999.999.999", "10.0.0.1", "10.0.0.1"},
+        {"99/99/0000", "1/2/2027", "1/2/2027"},
+        {"#99", "-5", "-5"},
+        {"999.999;0;_", "1.2", "12"},
+        {"000-00", "12-3", "123"},
+    };
+    for (const auto& [mask, typed, value] : cases) {
+        engine.variables.SetVariable("PLACE", "", "Test");
+        Load(std::string("object Page: TForm\n object Field: TMaskEdit\n Hint = 'PLACE'\n EditMask = '") +
+             mask + "'\n end\nend");
+        wizard.ShowWizardDialog("0", false);
+        TypeText(Control("Field"), typed);
+        EXPECT_EQ(Value("PLACE"), value) << mask;
+    }
+}
+
+TEST_F(WizardTest, NamesFoldersAsTheUserDoes) {
+    engine.variables.SetVariable("TARGETDIR", "Z:\\home\\ann\\R&D\\", "Test");
+    engine.variables.SetVariable("SCANS", "Z:\\home\\ann\\Scans\\", "Test");
+    engine.variables.SetVariable("PROGRESSTEXT", "R&D", "Test");
+    Load(
+        "object Page: TForm\n"
+        " object Where: TLabel\n Caption = '&Open $TARGETDIR$manual.pdf, in $TARGETDIR$.'\n end\n"
+        " object Scans: TButton\n Top = 30\n Tag = 6\n end\n"
+        " object Field: TEdit\n Top = 60\n Tag = 100\n Hint = 'SCANS'\n end\n"
+        " object Text: TStaticText\n Top = 90\n Tag = 1\n Caption = 'x'\n end\n"
+        " object Sign: TLabel\n Top = 120\n Caption = 'Scan'#153\n end\nend");
+    wizard.ShowWizardDialog("0", false);
+    EXPECT_EQ(WindowText(Control("Where")), "&Open /home/ann/R&&D/manual.pdf, in /home/ann/R&&D.");
+    EXPECT_EQ(WindowText(Control("Field")), "/home/ann/Scans");
+    EXPECT_EQ(WindowText(Control("Text")), "R&D");
+    EXPECT_EQ(WindowText(Control("Sign")), "Scan™");
+    SetWindowText(Control("Field"), "~/Pages");
+    EXPECT_EQ(Value("SCANS"), SystemPath(HomeFolder() + "/Pages") + "\\");
+}
+
 // --- Documents ---
 
 TEST_F(WizardTest, ShowsTheLicenceInTheUsersLanguage) {
@@ -598,6 +659,11 @@ TEST_F(WizardTest, ShowsTheLicenceInTheUsersLanguage) {
     engine.variables.SetVariable("LANGUAGE", "German", "Test");
     Load(page);
     EXPECT_EQ(WindowText(Control("Text")), "Sie dürfen es nutzen.");
+    WriteWholeFile(basics.setup.supportFolder + "license.German.txt",
+                   "Gr\xF6\xDF"
+                   "e: 5 \x80");  // of older editors
+    Load(page);
+    EXPECT_EQ(WindowText(Control("Text")), "Größe: 5 €");
 }
 
 TEST_F(WizardTest, ShowsHtmlAndFollowsItsLinks) {
