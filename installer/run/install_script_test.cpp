@@ -424,7 +424,7 @@ TEST(InstallScript, RestartContinuesWithQuotedProgram) {
     run.setup.commandLine = "/s X=1";
     run.setup.variables = {{"ALLUSERS", "FALSE"}};
     run.Execute({{"Reboot and Resume"}, {"Terminate with Exit Code", {"9"}}});
-    EXPECT_EQ(run.engine->exitCode, 0);
+    EXPECT_EQ(run.engine->exitCode, 3010);
     EXPECT_THAT(run.Value("LASTERROR"), HasSubstr("Please restart your computer"));
     EXPECT_EQ(ReadRegistryText(HKEY_CURRENT_USER, runKey, "0F6A2C51"), "\"C:\\my media\\all.exe\" /s X=1");
     run.Execute({});

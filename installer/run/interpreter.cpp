@@ -144,7 +144,6 @@ void Interpreter::RunLine(int line) {
     const Statement* statement = FindStatement(script_.Name(line));
     try {
         if (!script_.WebMediaBlock(line).empty()) ProvideWebMedia(engine_, script_.WebMediaBlock(line));
-        const NativeView view(engine_.platform);
         if (isPlugIn) {
             RunPlugIn(line);
         } else if (statement && statement->run) {

@@ -6,6 +6,7 @@
 #include "installer/script/files.h"
 #include "installer/script/kept_setup.h"
 #include "installer/script/machine.h"
+#include "installer/script/resume.h"
 #include "installer/script/start.h"
 #include "installer/script/texts.h"
 #include "platform/system/files.h"
@@ -54,18 +55,6 @@ bool PassesCheck(Engine& engine) {
     return faults.empty();
 }
 
-// A restart that the script had asked for has happened.
-void RemoveResumeEntry(const Product& product) {
-    const std::string name = ResumeName(product);
-    if (name.empty()) return;
-    for (const HKEY root : {HKEY_CURRENT_USER, HKEY_LOCAL_MACHINE}) {
-        HKEY key = 0;
-        if (RegOpenKeyEx(root, runKey, 0, KEY_SET_VALUE, &key) != 0) continue;
-        RegDeleteValue(key, name.c_str());
-        RegCloseKey(key);
-    }
-}
-
 // Scripts compare exactly, but people write "REMOVE=true", too.
 void InjectCommandLine(Engine& engine) {
     for (const auto& [name, value] : engine.setup.variables) {
@@ -89,7 +78,7 @@ void ExecuteScript(Engine& engine, const StatementCallback& callback) {
     const TraceSection section(engine.host.log, "    ", "vexo");
     engine.components.DefineComponent(predefinedComponent, "", true);
     SetPredefinedVariables(engine);
-    RemoveResumeEntry(engine.product);
+    ForgetResume(engine.product);
     if (!ChooseLanguage(engine)) {
         engine.exitCode = exitCodeCancelled;
         return;

@@ -1,6 +1,7 @@
 #include "installer/script/kept_setup.h"
 
 #include <algorithm>
+#include <filesystem>
 
 #include "installer/script/feature_selections.h"
 #include "installer/script/files.h"
@@ -125,17 +126,34 @@ void KeptSetup::WriteInstance() const {
           {product.code, product.revision, engine_.variables.GetVariable("TITLE")});
 }
 
-void KeptSetup::Copy() const {
-    WriteInstance();  // first: whoever finds half a copy knows whose it is
+// Those of the running setup that aren't there yet.
+Texts KeptSetup::Files() const {
     const Setup& setup = engine_.setup;
     const std::string base = setup.ProgramFolder() + setup.BaseName();
     Texts files = setup.Libraries();
     files.insert(files.end(), {setup.program, setup.package, base + ".res",
                                setup.ProgramFolder() + "lang.loc", setup.ProgramFolder() + "setup.bmp"});
-    for (const std::string& file : files) {
+    std::erase_if(files, [&](const std::string& file) {
+        return !FileExists(file) || EqualNoCase(file, Folder() + FileNameOf(file));
+    });
+    return files;
+}
+
+std::int64_t KeptSetup::Size() const {
+    if (engine_.variables.IsTrue("MAINTENANCE")) return 0;
+    std::int64_t size = 0;
+    std::error_code none;
+    for (const std::string& file : Files())
+        size += static_cast<std::int64_t>(
+            std::filesystem::file_size(LinuxPath(file), none));  // the package is a link
+    return size;
+}
+
+void KeptSetup::Copy() const {
+    WriteInstance();  // first: whoever finds half a copy knows whose it is
+    for (const std::string& file : Files()) {
         const std::string copy = Folder() + FileNameOf(file);
-        const bool isWanted = FileExists(file) && !EqualNoCase(file, copy);
-        if (isWanted && !ReplaceFile(file, copy)) throw Failure(Message::CannotWrite, copy, GetLastError());
+        if (!ReplaceFile(file, copy)) throw Failure(Message::CannotWrite, copy, GetLastError());
     }
 }
 

@@ -2,6 +2,7 @@
 // been chosen. The product's uninstall entry leads there.
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 
@@ -26,6 +27,8 @@ class KeptSetup {
     std::string Language() const;                            // that was chosen; empty: none
     Uninstall GetUninstall() const;
 
+    std::int64_t Size() const;  // that it will take: none for a setup that is kept already
+
     // --- Changes: what can't be written is a Failure ---
 
     void Copy() const;
@@ -39,6 +42,7 @@ class KeptSetup {
   private:
     HKEY Root() const;
     void WriteInstance() const;
+    Texts Files() const;
     Texts All() const;
     void RemoveEntry(const std::string& title) const;
 

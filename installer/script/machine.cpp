@@ -1,9 +1,9 @@
 #include "installer/script/machine.h"
 
+#include <pwd.h>
 #include <unistd.h>
 
 #include <algorithm>
-#include <atomic>
 #include <cctype>
 #include <map>
 
@@ -20,11 +20,6 @@
 #include "platform/window/window_messages.h"
 
 namespace installer {
-
-bool IsWow64() {
-    BOOL isGuest = FALSE;
-    return IsWow64Process(GetCurrentProcess(), &isGuest) && isGuest;
-}
 
 bool IsServerOS() {
     OSVERSIONINFO version;
@@ -47,12 +42,6 @@ std::string GetProcessorArchitecture() {
     }
 }
 
-std::string GetSystemWow64Folder() {
-    char path[MAX_PATH + 1] = {};
-    const UINT length = GetSystemWow64Directory(path, sizeof path);
-    return length > 0 && length < sizeof path ? AddBackslash(path) : "";
-}
-
 std::string GetIEVersion() {
     return ReadRegistryText(HKEY_LOCAL_MACHINE, "SOFTWARE\\Microsoft\\Internet Explorer", "Version")
         .value_or("");
@@ -61,6 +50,13 @@ std::string GetIEVersion() {
 std::string GetRegisteredText(const char* name) {
     constexpr const char* key = "SOFTWARE\\Microsoft\\Windows NT\\CurrentVersion";
     return ReadRegistryText(HKEY_LOCAL_MACHINE, key, name).value_or("");
+}
+
+std::string GetOwner() {
+    const std::string owner = GetRegisteredText("RegisteredOwner");
+    const passwd* const user = owner.empty() ? getpwuid(geteuid()) : nullptr;
+    const std::string_view name = user && user->pw_gecos ? user->pw_gecos : "";
+    return user ? std::string(name.substr(0, name.find(','))) : owner;
 }
 
 std::string GetEnvironmentBlock() {
@@ -111,22 +107,7 @@ bool FindTopWindow(const std::string& classPart, const std::string& titlePart, b
     return search.found != 0;
 }
 
-// --- The view of folders and registry ---
-
-static std::atomic<DWORD> registryView = 0;  // follows the statement that runs
-
-NativeView::NativeView(const std::string& platform) : redirected_(IsWow64() && platform != "Win32") {
-    if (IsWow64()) registryView = redirected_ ? KEY_WOW64_64KEY : KEY_WOW64_32KEY;
-    if (redirected_) Wow64DisableWow64FsRedirection(&cookie_);
-}
-NativeView::~NativeView() {
-    if (redirected_) Wow64RevertWow64FsRedirection(cookie_);
-    registryView = IsWow64() ? KEY_WOW64_32KEY : 0;
-}
-
-DWORD RegistryView() {
-    return registryView;
-}
+// --- Registry and environment ---
 
 HKEY FindRegistryRoot(const std::string& root) {
     static const std::map<std::string, HKEY> roots{{"HKCR", HKEY_CLASSES_ROOT},   {"0", HKEY_CLASSES_ROOT},
@@ -151,7 +132,7 @@ bool DeleteRegistryKeyView(HKEY root, const std::string& path) {
     HKEY parent = 0;
     // What an empty variable leaves would mean the keys of all programs.
     if (name.empty() || parentPath.find_first_not_of('\\') == path.npos) return false;
-    if (RegOpenKeyEx(root, parentPath.c_str(), 0, KEY_WRITE | registryView, &parent) != 0) return false;
+    if (RegOpenKeyEx(root, parentPath.c_str(), 0, KEY_WRITE, &parent) != 0) return false;
     const LONG error = RegDeleteTree(parent, name.c_str());
     RegCloseKey(parent);
     return error == 0;

@@ -124,7 +124,7 @@ constexpr MessageRow english[] = {
     {115, "Entire feature will be &unavailable"},
     {116, "\"%1\" can't be written."},
     {117, "\"%1\" can't be read."},
-    {118, "The folder \"%1\" can't be made."},
+    {118, "The folder \"%1\" can't be created."},
     {119, "A folder is in the way of \"%1\"."},
     {120, "The registry can't be changed."},
     {121, "The package is damaged."},
@@ -144,7 +144,7 @@ constexpr MessageRow english[] = {
     {134, "These files are there already and don't belong to the product:%1"},
     {135, "Do you want to replace them?"},
     {136, ","},  // between groups of three digits
-    {137, "Another setup is running. This one goes on as soon as that has ended."},
+    {137, "Another setup is running. This one continues when it has finished."},
     {138, "\"%1\" is in the way. Please move it or choose another folder."},
     {139,
      "Others could change the programs in \"%1\", and root would run them. Please choose a folder in which "
@@ -152,12 +152,15 @@ constexpr MessageRow english[] = {
      "root can write, as one in \"/opt\"."},
     {140, "The server answers with error %1."},
     {141, "The server \"%1\" can't be reached."},
-    {142, "The connection broke."},
+    {142, "The connection was lost."},
     {143,
      "The list of what is installed is damaged: \"%1\". Please install the product again; then it can be "
      "removed."},
-    {144, "\"%1\" can't hold the letters that are to be written."},
+    {144, "\"%1\" can't hold some of the characters. Save it as UTF-8 and try again."},
     {145, "\"%1\" is no number that the registry can hold."},
+    {146, "Please restart your computer to complete the installation."},
+    {147, "Please restart your computer. The installation continues when you log in again."},
+    {148, "Please restart your computer, and then run the setup again to continue."},
 };
 
 struct Language {

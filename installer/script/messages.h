@@ -76,6 +76,9 @@ enum class Message {
     ListDamaged = 143,
     LettersMissing = 144,
     NoNumber = 145,
+    RestartToComplete = 146,
+    RestartToGoOn = 147,
+    RestartAndRunAgain = 148,
 };
 
 // Something went wrong that the user is told in their language. what() is English, for the log.

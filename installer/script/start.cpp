@@ -35,7 +35,7 @@ static constexpr PredefinedVariable predefined[] = {
     {"ABORT", "The user has cancelled.", "FALSE"},
     {"LASTERROR", "Why the last statement that failed did so.", ""},
     {"LICENSE", "", "FALSE"},
-    {"USERNAME", "Whose computer this is.", nullptr, [](const Engine&) { return GetRegisteredText("RegisteredOwner"); }},
+    {"USERNAME", "Whose computer this is.", nullptr, [](const Engine&) { return GetOwner(); }},
     {"USERCOMPANY", "The same.", nullptr, [](const Engine&) { return GetRegisteredText("RegisteredOrganization"); }},
     {"COPYWEBLOCK", "A folder that gets copies of what is fetched.", ""},
     {"REBOOTCOMPUTER", "The changes need a restart.", "FALSE"},

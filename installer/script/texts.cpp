@@ -101,18 +101,24 @@ std::optional<Texts> ReadLines(const std::string& file) {
 
 static constexpr UINT western = 1252;
 
+static void SwapBytes(std::u16string& text) {
+    for (char16_t& unit : text) unit = static_cast<char16_t>(unit << 8 | unit >> 8);
+}
+
 FileText::FileText(std::string_view bytes) {
-    constexpr std::string_view utf8Mark = "\xEF\xBB\xBF", utf16Mark = "\xFF\xFE";
-    if (bytes.starts_with(utf8Mark)) mark_ = utf8Mark;
-    if (bytes.starts_with(utf16Mark)) {
-        mark_ = utf16Mark;
-        letters_ = Utf16;
+    constexpr std::pair<std::string_view, Letters> marks[] = {
+        {"\xEF\xBB\xBF", Utf8}, {"\xFF\xFE", Utf16}, {"\xFE\xFF", SwappedUtf16}};
+    for (const auto& [mark, letters] : marks) {
+        if (!bytes.starts_with(mark)) continue;
+        mark_ = mark;
+        letters_ = letters;
     }
     bytes.remove_prefix(mark_.size());
     text = bytes;
-    if (letters_ == Utf16) {
+    if (letters_ == Utf16 || letters_ == SwappedUtf16) {
         std::u16string wide(bytes.size() / sizeof(char16_t), u'\0');
         std::memcpy(wide.data(), bytes.data(), wide.size() * sizeof(char16_t));
+        if (letters_ == SwappedUtf16) SwapBytes(wide);
         text = Narrow(wide);
     } else if (Narrow(Widen(bytes)) != bytes) {
         letters_ = Western;
@@ -122,8 +128,9 @@ FileText::FileText(std::string_view bytes) {
 
 std::optional<std::string> FileText::Bytes() const {
     std::string bytes = text;
-    if (letters_ == Utf16) {
-        const std::u16string wide = Widen(text);
+    if (letters_ == Utf16 || letters_ == SwappedUtf16) {
+        std::u16string wide = Widen(text);
+        if (letters_ == SwappedUtf16) SwapBytes(wide);
         bytes.assign(reinterpret_cast<const char*>(wide.data()), wide.size() * sizeof(char16_t));
     } else if (letters_ == Western) {
         bytes = Narrow(Widen(text), western);

@@ -38,7 +38,12 @@ class FileText {
     std::optional<std::string> Bytes() const;  // nothing when the file's letters lack one of the text's
 
   private:
-    enum Letters { Utf8, Utf16, Western } letters_ = Utf8;
+    enum Letters {
+        Utf8,
+        Utf16,
+        SwappedUtf16,
+        Western
+    } letters_ = Utf8;       // with the low or the high byte first
     std::string_view mark_;  // in front of the text
 };
 

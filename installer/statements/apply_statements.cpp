@@ -153,9 +153,10 @@ const Statements& ApplyStatements() {
     static const Statements rows{
         {.name = "Apply Changes",
          .does = "Installs, changes or removes the product as the script has said so far. The answer is "
-                 "COMPLETE, CANCEL, "
-                 "ERROR or REBOOT, and LASTERROR says why.",
-         .parameters = {raw("page"), result("ANSWER"), yesNo("removes"), yesNo("only menu entries")},
+                 "COMPLETE, CANCEL, ERROR or REBOOT, and LASTERROR says why. The page that \"Display "
+                 "Dialog\" has shown before, "
+                 "one that doesn't wait, has the progress and the way to cancel.",
+         .parameters = {raw("not used"), result("ANSWER"), yesNo("removes"), yesNo("only menu entries")},
          .run = ApplyChanges},
         {.name = "Apply Patch",
          .does = "The same for a setup that is a patch.",

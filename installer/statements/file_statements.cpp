@@ -6,7 +6,7 @@
 #include "installer/script/texts.h"
 #include "installer/statements/versions.h"
 #include "platform/system/files.h"
-#include "platform/system/ini.h"
+#include "platform/system/ini_file.h"
 #include "platform/system/registry_store.h"
 
 namespace installer {
@@ -29,8 +29,10 @@ static void GetIniSetting(Call& call) {
     const std::string file = call.Text(2);
     const std::string section = call.Text(3);
     const std::string key = call.Text(4);
+    const std::string path = FolderOf(file).empty() ? WindowsFolder() + "\\" + file : file;
+    const IniFile settings(FileText(ReadWholeFile(path).value_or("")).text);  // in the letters that it has
     const bool isNamed = !section.empty() && !key.empty();
-    call.Store(1, isNamed ? ReadIniText(section.c_str(), key.c_str(), "", file.c_str()) : "");
+    call.Store(1, isNamed ? WithoutQuotes(settings.Find(section, key).value_or("")) : "");
 }
 
 // --- Versions ---

@@ -23,10 +23,8 @@ std::string FirstDiscDrive(const Engine&, bool) {
     return "";
 }
 
-std::string SystemFolderFor(const Engine& engine, bool) {
-    const bool isGuest = IsWow64() && engine.platform == "Win32";
-    const std::string guestFolder = isGuest ? GetSystemWow64Folder() : "";
-    return guestFolder.empty() ? SystemFolder() : guestFolder;
+std::string SystemFolderFor(const Engine&, bool) {
+    return SystemFolder();
 }
 
 std::string WindowsFolderFor(const Engine&, bool) {

@@ -92,7 +92,7 @@ TEST(InstallStatements, EveryStatementRunsSilentlyInOneScript) {
     const HWND window = CreateWindowEx(0, "STATIC", "Altes Fenster", 0, 0, 0, 10, 10, 0, 0, 0, nullptr);
 
     for (const auto& [ending, exitCode] :
-         {std::pair("normal", 0), {"code", 7}, {"restart", 0}, {"resume", 0}}) {
+         {std::pair("normal", 0), {"code", 7}, {"restart", 3010}, {"resume", 3010}}) {
         SCOPED_TRACE(ending);
         Installation run(ending);
         run.product.commandHeaders = headers;

@@ -190,7 +190,7 @@ constexpr Question questions[] = {
     {57, HasWebServer, {3, 0}},
     {58, HasWebServer, {2, 0}},
     {73, HasWebServer, {7, 0}},
-    {65, [](const Wanted&) { return IsWow64(); }},
+    {65, [](const Wanted&) { return GetProcessorArchitecture() != "X86"; }},  // a system with 64 bits
     {66, HasMetric, {SM_TABLETPC}},
     {67, HasMetric, {SM_MEDIACENTER}},
     {68, [](const Wanted&) { return IsServerOS(); }},
@@ -224,6 +224,14 @@ std::string StrongestGroup() {
     return "ERROR";
 }
 
+std::string LanguageName() {
+    const LCID language = GetSystemDefaultLCID();
+    const std::string known = LCIDToLanguageName(language);
+    char name[80] = {};
+    GetLocaleInfo(language, LOCALE_SENGLANGUAGE, name, sizeof name);
+    return known.empty() ? name : known;  // those of setup's own files tell more countries apart
+}
+
 struct Fact {
     int number;
     std::string (*tell)();
@@ -231,8 +239,8 @@ struct Fact {
 
 constexpr Fact facts[] = {
     {33, [] { return std::to_string(GetDefaultLangID(false, false)); }},
-    {34, [] { return LCIDToLanguageName(GetSystemDefaultLCID()); }},
-    {35, [] { return GetRegisteredText("RegisteredOwner"); }},
+    {34, LanguageName},
+    {35, GetOwner},
     {36, [] { return GetRegisteredText("RegisteredOrganization"); }},
     {59, [] { return std::string(); }},  // the web server's user
     {60, OwnName<GetUserName>},

@@ -109,8 +109,8 @@ const Statements& MediaStatements() {
                         yesNo("replaces files"), yesNo("keeps folders")},
          .run = ExtractArchive},
         {.name = "Run Light Mode Setup",
-         .does = "Runs a setup that comes without a program of its own.",
-         .parameters = {path("file"), result("CODE"), commandLine("arguments"), yesNo("waits")},
+         .does = "Runs a setup that comes without a program of its own, and waits for its end.",
+         .parameters = {path("file"), result("CODE"), commandLine("arguments"), yesNo("not used")},
          .run = RunLightModeSetup},
     };
     return rows;

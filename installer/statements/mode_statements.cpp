@@ -3,6 +3,7 @@
 #include "installer/script/feature_selections.h"
 #include "installer/script/files.h"
 #include "installer/script/machine.h"
+#include "installer/script/resume.h"
 #include "installer/script/statement.h"
 #include "installer/script/texts.h"
 #include "platform/system/machine.h"
@@ -59,28 +60,31 @@ static void TerminateWithExitCode(Call& call) {
     call.engine.ended = true;
 }
 
-// Setup may not restart this computer, so its user has to know.
-static void AskForRestart(Call& call, const std::string& request) {
+// Setup may not restart this computer, so its user has to know, and whoever rolls it out silently.
+static void AskForRestart(Call& call, Message request) {
+    constexpr int restartNeeded = 3010;  // as setups use to say it
     Engine& engine = call.engine;
     engine.ended = true;
     ExitWindowsEx(EWX_REBOOT, 0);
-    call.Fail("Setup can't restart this computer. " + request);
-    engine.wizard().ShowMessage(engine.WizardCaption(), request, MB_ICONINFORMATION);
+    call.Fail(request);
+    if (engine.silent && engine.exitCode == 0) engine.exitCode = restartNeeded;
+    engine.wizard().ShowMessage(engine.WizardCaption(), engine.messages[request], MB_ICONINFORMATION);
 }
 
 static void Reboot(Call& call) {
-    AskForRestart(call, "Please restart your computer to complete the installation.");
+    AskForRestart(call, Message::RestartToComplete);
 }
 
 static void RebootAndResume(Call& call) {
     const Setup& setup = call.engine.setup;
-    std::string command = QuoteArgument(setup.selfExtractor.empty() ? setup.program : setup.selfExtractor);
+    const std::string program = setup.selfExtractor.empty() ? setup.program : setup.selfExtractor;
+    std::string command = QuoteArgument(program);
     if (!setup.commandLine.empty()) command += " " + setup.commandLine;
     const std::string name = ResumeName(call.engine.product);
-    if (name.empty() || !WriteRegistryText(call.engine.ProductRoot(), runKey, name.c_str(), command)) {
-        call.Fail("Setup can't be made to continue after the restart.");
-    }
-    AskForRestart(call, "Please restart your computer, and then run setup again to continue.");
+    const bool isNoted =
+        !name.empty() && WriteRegistryText(call.engine.ProductRoot(), runKey, name.c_str(), command);
+    const bool goesOn = isNoted && StartAtLogOn(call.engine, program);
+    AskForRestart(call, goesOn ? Message::RestartToGoOn : Message::RestartAndRunAgain);
 }
 
 const Statements& ModeStatements() {
@@ -113,7 +117,8 @@ const Statements& ModeStatements() {
          .does = "Asks the user to restart the computer, and ends.",
          .run = Reboot},
         {.name = "Reboot and Resume",
-         .does = "The same; the setup goes on after the restart.",
+         .does = "The same; the setup goes on when its user has logged on again. Who runs it as root has to "
+                 "start it himself.",
          .run = RebootAndResume},
     };
     return rows;

@@ -4,6 +4,7 @@
 #include "installer/script/programs.h"
 #include "installer/script/statement.h"
 #include "installer/script/texts.h"
+#include "platform/system/shell.h"
 #include "platform/system/threads.h"
 
 namespace installer {
@@ -14,8 +15,15 @@ static void TellExitCode(Call& call, const std::string& program, int exitCode) {
               (isRunning ? "is running." : "has ended with exit code " + std::to_string(exitCode) + "."));
 }
 
+// What the setup has just installed is found by its name.
+static std::string InstalledProgram(const Call& call, const std::string& name) {
+    const std::string own = call.variables.NormalizePath("$TARGETDIR$\\" + name);
+    const bool isOwn = FolderOf(name).empty() && FileExists(own) && !IsDocument(own);
+    return isOwn ? own : name;
+}
+
 static void RunProgram(Call& call) {
-    const std::string program = call.Text(1);
+    const std::string program = InstalledProgram(call, call.Text(1));
     const std::string parameters = call.Text(3);
     const bool shown = !call.IsTrue(2);
     const bool wait = call.IsTrue(4);

@@ -16,7 +16,7 @@ static HKEY RootKey(const Call& call, int parameter) {
 static std::string ReadValue(HKEY root, const char* path, const char* name) {
     HKEY key = 0;
     DWORD type = REG_NONE;
-    if (RegOpenKeyEx(root, path, 0, KEY_READ | RegistryView(), &key) != ERROR_SUCCESS) return "NO$KEY";
+    if (RegOpenKeyEx(root, path, 0, KEY_READ, &key) != ERROR_SUCCESS) return "NO$KEY";
     const LONG error = RegQueryValueEx(key, name, nullptr, &type, nullptr, nullptr);
     RegCloseKey(key);
     if (error != ERROR_SUCCESS) return "NO$VALUE";
@@ -54,7 +54,7 @@ static void DeleteRegistry(Call& call) {
     }
     const std::string name = call.Text(3);
     HKEY key = 0;
-    LONG error = RegOpenKeyEx(root, path.c_str(), 0, KEY_READ | KEY_WRITE | RegistryView(), &key);
+    LONG error = RegOpenKeyEx(root, path.c_str(), 0, KEY_READ | KEY_WRITE, &key);
     if (error == ERROR_SUCCESS) {
         error = RegDeleteValue(key, name.c_str());
         RegCloseKey(key);

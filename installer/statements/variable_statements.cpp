@@ -140,8 +140,9 @@ const Statements& VariableStatements() {
     static const Statements rows{
         {.name = "Set Variable",
          .does = "Texts anywhere refer to it as $VARIABLE$. With \"$VEXO$VEXO$TRUE\" behind its name the "
-                 "next run finds it "
-                 "again.",
+                 "next run finds it again. A \"..\" that comes into a path with a value leads nowhere: it "
+                 "has to stand in the "
+                 "path itself.",
          .parameters = {result("VARIABLE"), text.Localised(1)("value")},
          .run = SetVariable},
         {.name = "Localization Variable",

@@ -24,7 +24,7 @@ const Statements& WebServerStatements() {
     constexpr const char* absent = "For the web server of other systems; fails here.";
     static const Parameter site = number("site");
     static const std::vector<Parameter> newSite{text.Localised(1)("description"),
-                                                number("site"),  // a new one when it is none
+                                                normal("site"),  // a new one when it is no number
                                                 normal("address"),
                                                 normal("host name"),
                                                 number("port"),

@@ -96,6 +96,7 @@ bool IsForOthers(const TimedJob& job) {
 std::string ServiceText(const TimedJob& job, const Manager& manager) {
     const std::string user = IsForMachine() ? UserOf(job) : "";
     std::string text = "[Unit]\nDescription=" + Plain(job.name) + "\n";
+    if (job.flags & TASK_FLAG_INTERACTIVE) text += "After=" + std::string(manager.target) + "\n";
     if (!user.empty() && manager.isForOthers) text += "ConditionUser=" + Plain(user) + "\n";
     text += "[Service]\n";
     if (!user.empty() && !manager.isForOthers) text += "User=" + Plain(user) + "\n";
@@ -157,14 +158,19 @@ HRESULT ScheduleJob(const TimedJob& job) {
         startsWithTarget = startsWithTarget || !isTime;
         isAtLogOn = isAtLogOn || trigger.TriggerType == TASK_EVENT_TRIGGER_AT_LOGON;
     }
-    const Manager manager = isAtLogOn ? Managers().back() : Managers().front();
+    // Who shows windows needs the desktop of a user.
+    const bool hasWindows = job.flags & TASK_FLAG_INTERACTIVE;
+    Manager manager = isAtLogOn || hasWindows ? Managers().back() : Managers().front();
+    if (hasWindows) manager.target = "graphical-session.target";
     const std::string unit = UnitOf(job.name);
     const std::string timer = "[Timer]\n" + times + "[Install]\nWantedBy=timers.target\n";
-    const bool isKnown = WriteUnit(manager, unit + ".service", ServiceText(job, manager)) &&
-                         (times.empty() || WriteUnit(manager, unit + ".timer", timer)) &&
-                         (manager.isForOthers || Control(manager, "daemon-reload")) &&
-                         (times.empty() || Control(manager, "enable --now " + unit + ".timer")) &&
-                         (!startsWithTarget || Control(manager, "enable " + unit + ".service"));
+    const bool isKnown =
+        WriteUnit(manager, unit + ".service", ServiceText(job, manager)) &&
+        (times.empty() || WriteUnit(manager, unit + ".timer", timer)) &&
+        (manager.isForOthers || Control(manager, "daemon-reload")) &&
+        (times.empty() ||
+         Control(manager, (manager.isForOthers ? "enable " : "enable --now ") + unit + ".timer")) &&
+        (!startsWithTarget || Control(manager, "enable " + unit + ".service"));
     if (isKnown) return S_OK;
     ForgetJob(job.name);
     return HRESULT_FROM_WIN32(ERROR_SERVICE_NOT_ACTIVE);

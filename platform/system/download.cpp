@@ -80,6 +80,11 @@ HttpAnswer FetchHttp(const HttpRequest& request) {
     }
     if (request.from > 0) set(CURLOPT_RANGE, (std::to_string(request.from) + "-").c_str());
     SetProxy(curl.get(), request);
+    if (!request.agent.empty()) set(CURLOPT_USERAGENT, request.agent.c_str());
+    const std::string accept = "Accept: " + request.accept;
+    const std::unique_ptr<curl_slist, decltype(&curl_slist_free_all)> headers(
+        request.accept.empty() ? nullptr : curl_slist_append(nullptr, accept.c_str()), &curl_slist_free_all);
+    if (headers) set(CURLOPT_HTTPHEADER, headers.get());
 
     const CURLcode result = curl_easy_perform(curl.get());
     HttpAnswer answer{.status = transfer.Status(), .complete = result == CURLE_OK};

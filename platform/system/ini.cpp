@@ -45,12 +45,6 @@ std::shared_ptr<const IniFile> OpenIni(const std::string& path) {
     });
 }
 
-std::string_view WithoutQuotes(std::string_view value) {
-    const bool quoted =
-        value.size() >= 2 && (value[0] == '"' || value[0] == '\'') && value.back() == value[0];
-    return quoted ? value.substr(1, value.size() - 2) : value;
-}
-
 // Cut to the byte: callers take size - 1 as the sign to come back with a larger buffer.
 DWORD CopyBytes(std::string_view text, char* buffer, DWORD size) {
     if (size == 0) return 0;

@@ -119,3 +119,9 @@ void IniFile::Insert(std::size_t position, std::string text) {
     if (position > 0 && !lines_[position - 1].text.ends_with('\n')) lines_[position - 1].text += LINE_END;
     lines_.insert(lines_.begin() + position, ReadLine(std::move(text)));
 }
+
+std::string_view WithoutQuotes(std::string_view value) {
+    const bool quoted =
+        value.size() >= 2 && (value[0] == '"' || value[0] == '\'') && value.back() == value[0];
+    return quoted ? value.substr(1, value.size() - 2) : value;
+}

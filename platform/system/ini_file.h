@@ -43,3 +43,4 @@ class IniFile {
 };
 
 std::string_view TrimBlanks(std::string_view text);
+std::string_view WithoutQuotes(std::string_view value);  // a pair of them around it is none of the value

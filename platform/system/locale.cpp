@@ -71,6 +71,7 @@ constexpr Language languages[] = {
     {0x0410, "it_IT", "Italian", "dd/MM/yyyy", "H.mm.ss", ",", ".", english},
     {0x0810, "it_CH", "Italian", "dd.MM.yyyy", "HH:mm:ss", ".", "'", english},
     {0x0C0A, "es_ES", "Spanish", "dd/MM/yyyy", "H:mm:ss", ",", ".", english},
+    {0x042D, "eu_ES", "Basque", "yyyy/MM/dd", "H:mm:ss", ",", ".", english},
     {0x080A, "es_MX", "Spanish", "dd/MM/yyyy", "hh:mm:ss tt", ".", ",", english},
     {0x2C0A, "es_AR", "Spanish", "dd/MM/yyyy", "hh:mm:ss tt", ",", ".", english},
     {0x340A, "es_CL", "Spanish", "dd-MM-yyyy", "H:mm:ss", ",", ".", english},

@@ -63,20 +63,6 @@ void GetNativeSystemInfo(SYSTEM_INFO* info) {
     info->dwNumberOfProcessors = static_cast<DWORD>(sysconf(_SC_NPROCESSORS_ONLN));
 }
 
-BOOL IsWow64Process(HANDLE, BOOL* wow64) {
-    *wow64 = FALSE;
-    return TRUE;
-}
-
-BOOL Wow64DisableWow64FsRedirection(void** cookie) {
-    *cookie = nullptr;
-    return TRUE;
-}
-
-BOOL Wow64RevertWow64FsRedirection(void*) {
-    return TRUE;
-}
-
 void GlobalMemoryStatus(MEMORYSTATUS* status) {
     struct sysinfo info = {};
     sysinfo(&info);

@@ -39,9 +39,6 @@ struct SYSTEM_INFO {
 void GetNativeSystemInfo(SYSTEM_INFO* info);
 
 // Programs here are never 32-bit guests, so there is no second view of folders and registry either.
-BOOL IsWow64Process(HANDLE process, BOOL* wow64);
-BOOL Wow64DisableWow64FsRedirection(void** cookie);
-BOOL Wow64RevertWow64FsRedirection(void* cookie);
 
 struct MEMORYSTATUS {
     DWORD dwLength = sizeof(MEMORYSTATUS);

@@ -241,10 +241,6 @@ DWORD CopyResult(std::string_view text, char* buffer, DWORD size) {
     return static_cast<DWORD>(text.size());
 }
 
-UINT GetSystemWow64Directory(char*, UINT) {
-    return Fail(ERROR_CALL_NOT_IMPLEMENTED);
-}
-
 DWORD GetTempPath(DWORD size, char* buffer) {
     return CopyResult(TempFolder() + "\\", buffer, size);
 }

@@ -57,8 +57,7 @@ std::string FindInFolders(const std::vector<std::string>& folders, const std::st
 // --- The system's calls. The length without the closing zero, or the size that is needed when that's too
 // small ---
 
-UINT GetSystemWow64Directory(char* buffer, UINT size);  // there is none: 0
-DWORD GetTempPath(DWORD size, char* buffer);            // ends in a backslash
+DWORD GetTempPath(DWORD size, char* buffer);  // ends in a backslash
 
 // One for the whole process.
 DWORD GetCurrentDirectory(DWORD size, char* buffer);

@@ -29,6 +29,16 @@ std::string SafeName(std::string name) {
     return name;
 }
 
+// Up at its beginning alone: behind another link ".." can mean any folder.
+static bool StaysInside(const std::string& name, const std::string& link) {
+    const std::filesystem::path path(link);
+    auto part = path.begin();
+    auto depth = std::ranges::count(name, '/');
+    for (; part != path.end() && *part == ".."; ++part) --depth;
+    return depth >= 0 && !path.empty() && !path.is_absolute() &&
+           std::find(part, path.end(), "..") == path.end();
+}
+
 void ArchiveReader::Close::operator()(archive* archive) const {
     archive_read_free(archive);
 }
@@ -70,16 +80,21 @@ std::optional<ArchiveEntry> ArchiveReader::Next() {
     if (result == ARCHIVE_EOF) return std::nullopt;
     if (result != ARCHIVE_OK && result != ARCHIVE_WARN)
         throw ArchiveError(ArchiveFault::NotReadable, archive_error_string(archive_.get()));
-    const char* const name = archive_entry_pathname_utf8(entry);
+    const char* const path = archive_entry_pathname_utf8(entry);
+    const char* const link = archive_entry_symlink_utf8(entry);
+    const std::string name = SafeName(path ? path : "");
     const auto type = archive_entry_filetype(entry);
-    if ((type != AE_IFREG && type != AE_IFDIR) || archive_entry_hardlink(entry))
-        throw ArchiveError(ArchiveFault::NotReadable, "The archive holds links or devices.");
+    const bool isLink = type == AE_IFLNK && link && StaysInside(name, link);
+    if ((type != AE_IFREG && type != AE_IFDIR && !isLink) || archive_entry_hardlink(entry))
+        throw ArchiveError(ArchiveFault::RefusedEntry,
+                           "\"" + name + "\" in the archive is a device or a link that leads elsewhere.");
     return ArchiveEntry{
-        .name = SafeName(name ? name : ""),
+        .name = name,
         .size = archive_entry_size(entry),
         .isFolder = type == AE_IFDIR,
         .isProgram = (archive_entry_perm(entry) & S_IXUSR) != 0,
         .isEncrypted = archive_entry_is_encrypted(entry) != 0,
+        .link = isLink ? link : "",
     };
 }
 

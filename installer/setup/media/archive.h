@@ -20,7 +20,8 @@ enum class ArchiveFault {
     IllegalPath = 1002,
     NotReadable = 1003,
     Damaged = 1004,
-    ProgramMissing = 1005
+    ProgramMissing = 1005,
+    RefusedEntry = 1006,  // what() names it
 };
 
 class ArchiveError : public std::runtime_error {
@@ -35,6 +36,7 @@ struct ArchiveEntry {
     bool isFolder = false;
     bool isProgram = false;
     bool isEncrypted = false;
+    std::string link{};  // what a link leads to, from its own folder on; inside the folder, too
 };
 
 class SevenZip;

@@ -21,14 +21,16 @@ namespace {
 constexpr std::int64_t overlap = 2048;  // fetched again: the end of a broken download isn't trusted
 constexpr int firstSuccess = 200;
 constexpr int partialContent = 206;
-constexpr int firstError = 400;
+constexpr int firstError = 400, notFound = 404, gone = 410;
 
 class Fetcher {
   public:
     Fetcher(const Download& job, const Messages& messages) : job_(job), messages_(messages) {}
 
     bool Run() {
-        if (const int status = AskForSize(); status >= firstError) return Fail({.status = status});
+        // Some stores answer the question for the size with a refusal, and hand the file out all the same.
+        if (const int status = AskForSize(); status == notFound || status == gone)
+            return Fail({.status = status});
         const std::int64_t present = job_.resumes ? GetFileSize64(job_.file) : 0;
         const bool fits = total_ == 0 || present <= total_;  // else it is another file by now
         if (fits && present > overlap) start_ = present - overlap;
@@ -89,6 +91,8 @@ class Fetcher {
 
     HttpRequest Request() const {
         HttpRequest request{.url = EncodedAddress()};
+        request.agent = "Mozilla/3.0 (compatible)";  // many refuse who doesn't say a name
+        request.accept = "image/gif, image/x-xbitmap, image/jpeg, image/pjpeg, */*";
         request.proxy = job_.proxy.server;
         if (!job_.proxy.port.empty()) request.proxyPort = job_.proxy.port;
         request.proxyUser = job_.proxy.user;
@@ -105,7 +109,9 @@ class Fetcher {
             if (ToLower(line).starts_with(name))
                 total_ = ParseNumber(std::string_view(line).substr(name.size())).value_or(0);
         };
-        return FetchHttp(request).status;
+        const int status = FetchHttp(request).status;
+        if (status >= firstError) total_ = 0;  // that of the refusal
+        return status;
     }
 
     bool Receive(int status, std::span<const std::byte> data) {

@@ -1,4 +1,7 @@
 // Unpacking archives, and putting the data of web media blocks in their places.
+#include <unistd.h>
+
+#include <cerrno>
 #include <filesystem>
 #include <map>
 
@@ -39,14 +42,27 @@ class Extractor {
 
     void ExtractAll() {
         ArchiveReader reader(job_.archive, job_.password);
+        Pairs links;  // once all files are there, so that none is written through one
         while (const std::optional<ArchiveEntry> entry = reader.Next()) {
             const std::string path = folder_ + ReplaceText(entry->name, "/", "\\", false);
-            if (!entry->isFolder) {
+            if (!entry->link.empty()) {
+                links.emplace_back(path, entry->link);
+            } else if (!entry->isFolder) {
                 WriteFile(reader, *entry, job_.keepPaths ? path : folder_ + FileNameOf(path));
             } else if (job_.keepPaths) {
                 MakeFolder(path);
             }
         }
+        for (const auto& [path, target] : links)
+            if (job_.keepPaths) MakeLink(path, target);
+    }
+
+    void MakeLink(const std::string& path, const std::string& target) const {
+        MakeFolder(FolderOf(path));
+        const std::string place = LinuxPath(path);
+        if (job_.overwrites) unlink(place.c_str());
+        if (symlink(target.c_str(), place.c_str()) != 0 && errno != EEXIST)
+            throw std::runtime_error(ErrorText(ErrorFromErrno(errno)));
     }
 
     void WriteFile(ArchiveReader& reader, const ArchiveEntry& entry, const std::string& path) {
@@ -100,6 +116,7 @@ const char* FaultText(ArchiveFault fault) {
         case ArchiveFault::NotReadable: return archiveNotReadable;
         case ArchiveFault::ProgramMissing:
             return "The archive is encrypted: please install the package \"7zip\", and try again";
+        case ArchiveFault::RefusedEntry:
         case ArchiveFault::Damaged: break;
     }
     return "General failure opening archive";
@@ -112,7 +129,7 @@ std::string ExtractSetupArchive(const Extraction& extraction) {
         Extractor(extraction).Run();
         return "";
     } catch (const ArchiveError& error) {
-        return FaultText(error.fault);
+        return error.fault == ArchiveFault::RefusedEntry ? error.what() : FaultText(error.fault);
     } catch (const Stopped&) {
         return "The extraction was cancelled.";
     } catch (const std::exception& error) {

@@ -88,6 +88,27 @@ TEST(Extraction, UnpacksEncrypted7zArchives) {
     }
 }
 
+// Libraries of this system come with some.
+TEST(Extraction, LinksStayInTheirFolder) {
+    const std::string folder = LinuxPath("C:\\linked");
+    for (const auto& [link, isTaken] : {std::pair{"../lib/libx.so.1", true},
+                                        {"../../x", false},
+                                        {"/etc/passwd", false},
+                                        {"a/../../../x", false}}) {
+        RemoveFolderTree("C:\\linked");
+        WriteWholeFile("C:\\linked\\lib\\libx.so.1", "x");
+        const std::string command =
+            "cd '" + folder + "' && ln -s '" + link + "' lib/libx.so && tar czf ../linked.tgz lib";
+        ASSERT_EQ(std::system(command.c_str()), 0);
+        const std::string answer =
+            ExtractSetupArchive({.archive = "C:\\linked.tgz", .folder = "C:\\unlinked"});
+        EXPECT_EQ(answer.empty(), isTaken) << link;
+        EXPECT_EQ(Content("C:\\unlinked\\lib\\libx.so") == "x", isTaken) << link;
+        EXPECT_EQ(answer.find("\"lib/libx.so\"") == answer.npos, isTaken) << "named where it is refused";
+        RemoveFolderTree("C:\\unlinked");
+    }
+}
+
 TEST(Extraction, SaysWhatIsWrongAndLeavesNoHalfFiles) {
     WriteArchive("C:\\locked.zip", {{"a.txt", "a"}}, "secret");
     WriteArchive("C:\\evil.zip", {{"a.txt", "a"}, {"../../c/windows/b.txt", "b"}});
@@ -211,12 +232,13 @@ TEST(Download, StartsOverWhenTheServerDoesOrTheFileIsAnother) {
 
 TEST_F(WebMedia, AreTakenFromTheFirstAddressThatWorks) {
     WebServer server(
-        {Answer("404 Not Found", 4, "none"), Answer("200 OK", 10'000, ""), Answer("200 OK", 10'000, file)});
+        {Answer("404 Not Found", 4, "none"), Answer("403 Forbidden", 3, ""), Answer("200 OK", 10'000, file)});
     job.addresses = {server.Url() + "old", server.Url() + "new"};
     job.title = "Downloading Web Media: Extras";
     EXPECT_TRUE(media.DownloadWebMedia(job, user.get_token()));
-    EXPECT_EQ(Content(job.archive), file);
-    EXPECT_EQ(progress.Get().text, "Downloading Web Media: Extras\r10,000 bytes received, 100% complete");
+    EXPECT_EQ(Content(job.archive), file) << "a store may refuse the question for the size alone";
+    EXPECT_EQ(progress.Get().text, "Downloading Web Media: Extras\r10,000 bytes received");
+    EXPECT_THAT(server.Asked(), HasSubstr("User-Agent: Mozilla/3.0 (compatible)\r\n"));
 }
 
 TEST_F(WebMedia, ABrokenDownloadGoesOnInTheNextRun) {

@@ -5,6 +5,7 @@
 
 #include "installer/script/files.h"
 #include "installer/script/machine.h"
+#include "installer/script/menu_entry.h"
 #include "installer/script/messages.h"
 #include "installer/script/texts.h"
 #include "installer/script/variables.h"
@@ -22,55 +23,6 @@ using Values = std::map<std::string, std::string, LessNoCase>;
 bool IsSwitch(const std::pair<std::string, std::string>& property) {
     constexpr std::size_t length = 9;
     return property.first.size() == length && property.first.starts_with('A') && IsTrueText(property.second);
-}
-
-std::string OneLine(std::string text) {
-    std::ranges::replace_if(
-        text, [](char c) { return c == '\r' || c == '\n'; }, ' ');
-    return text;
-}
-
-struct Shortcut {
-    std::string folder, name, program, arguments, workingFolder, description;
-};
-
-// --- Entries of the desktop's own menus ---
-
-// A value in such a file.
-std::string Entry(const std::string& name, const std::string& value) {
-    std::string text = name + "=";
-    for (const char c : OneLine(value)) text += c == '\\' ? "\\\\" : c == '\t' ? "\\t" : std::string(1, c);
-    return text + "\n";
-}
-
-std::string Word(const std::string& word, bool isQuoted = true) {
-    isQuoted = isQuoted || word.empty() || word.find_first_of(" \t\n\"'\\><~|&;$*?#()`") != word.npos;
-    std::string text = isQuoted ? "\"" : "";
-    for (const char c : word) {
-        if (std::string_view("\"`$\\").find(c) != std::string_view::npos) text += '\\';
-        text.append(c == '%' ? 2 : 1, c);
-    }
-    return isQuoted ? text + '"' : text;
-}
-
-// The program needs to know a root folder that isn't the usual one.
-std::string Command(const std::string& program, const std::string& arguments) {
-    std::string command = Word(program);
-    if (HasOwnRoot()) command = "env " + Word("SCANNING_ROOT=" + RootFolder()) + " " + command;
-    for (const std::string& word : SplitCommandLine(arguments)) command += " " + Word(word, false);
-    return command;
-}
-
-std::string ShortcutText(const Shortcut& shortcut, bool isSetup, bool isDocument) {
-    const std::string program = LinuxPath(shortcut.program);
-    std::string text = "[Desktop Entry]\nType=Application\nIcon=scanner\n" + Entry("Name", shortcut.name);
-    text += Entry("Exec",
-                  isDocument ? "xdg-open " + Word(IsWebAddress(shortcut.program) ? shortcut.program : program)
-                             : Command(program, shortcut.arguments));
-    if (isSetup) text += Entry("TryExec", program);  // no place in the menus of those who can't start it
-    if (!shortcut.workingFolder.empty()) text += Entry("Path", LinuxPath(shortcut.workingFolder));
-    if (!shortcut.description.empty()) text += Entry("Comment", shortcut.description);
-    return text;
 }
 
 // --- Variables of the session, as files in "environment.d" have them ---
@@ -145,7 +97,7 @@ class Chooser {
     }
 
     Contents Take() {
-        for (const Shortcut& shortcut : shortcuts_) PlaceShortcut(shortcut);
+        for (const MenuEntry& shortcut : shortcuts_) PlaceShortcut(shortcut);
         return std::move(contents_);
     }
 
@@ -237,8 +189,8 @@ class Chooser {
     }
 
     void AddShortcut(const PackageRow& row) {
-        Shortcut shortcut{Value(row, 1), Value(row, 2), Value(row, 3),
-                          Value(row, 4), Value(row, 5), Value(row, 6)};
+        MenuEntry shortcut{Value(row, 1), Value(row, 2), Value(row, 3),
+                           Value(row, 4), Value(row, 5), Value(row, 6)};
         if (!run_.fullInstall) {
             shortcut.program = run_.keptSetup;
             shortcut.arguments = shortcut.workingFolder = "";
@@ -252,14 +204,14 @@ class Chooser {
     }
 
     // Once it is known what else comes: manuals are opened, not started.
-    void PlaceShortcut(const Shortcut& shortcut) {
+    void PlaceShortcut(const MenuEntry& shortcut) {
         const std::string& program = shortcut.program;
         const auto own = contents_.files.find(FilePath(FolderOf(program), FileNameOf(program)));
         const bool isDocument = own == contents_.files.end() ? IsWebAddress(program) || IsDocument(program)
                                                              : !own->second.isProgram;
         const bool isSetup = LinuxPath(program) == LinuxPath(run_.keptSetup);
         AddText(Place(ShortcutFolder(shortcut.folder), shortcut.name + ".desktop"),
-                ShortcutText(shortcut, isSetup, isDocument), true, false);
+                MenuEntryText(shortcut, isSetup, isDocument), true, false);
     }
 
     // For all programs of the next session: this user's, or everybody's.
@@ -321,7 +273,7 @@ class Chooser {
     const PackageRun& run_;
     Values values_;
     std::set<std::string, LessNoCase> switchedOn_;
-    std::vector<Shortcut> shortcuts_;
+    std::vector<MenuEntry> shortcuts_;
     Contents contents_;
 };
 

@@ -48,6 +48,8 @@ class Run {
                            statement + ": left out, this computer has nothing for it");
         wanted_.isForAll = run_.allUsers;
         changes_ = PlanChanges(old_, product_, wanted_, sources_, run_.remove);
+        for (const std::string& pattern : changes_.unsafe)
+            messages_.Tell(RunMessage::ActionData, pattern + ": stays, for others can write there, too");
         RefuseUnsafeFolders();
         TellWhatOthersLack();
         AskForForeignFiles();

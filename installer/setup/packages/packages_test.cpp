@@ -370,6 +370,11 @@ TEST_F(PackageTest, SettingsFilesKeepTheirLetters) {
     const auto utf16 = [](std::u16string_view text) {
         return "\xFF\xFE" + std::string(reinterpret_cast<const char*>(text.data()), text.size() * 2);
     };
+    const auto swapped = [&](std::u16string_view text) {
+        std::string bytes = utf16(text);
+        for (std::size_t i = 0; i + 1 < bytes.size(); i += 2) std::swap(bytes[i], bytes[i + 1]);
+        return bytes;
+    };
     const std::pair<std::string, std::string> cases[] = {
         {"\xEF\xBB\xBF[A]\r\nGröße=1\r\n", "\xEF\xBB\xBF[A]\r\nGröße=1\r\n[Scan]\r\nPlatz=Öl\r\n"},
         {"[A]\r\nGr\xF6\xDF"
@@ -377,6 +382,7 @@ TEST_F(PackageTest, SettingsFilesKeepTheirLetters) {
          "[A]\r\nGr\xF6\xDF"
          "e=1\r\n[Scan]\r\nPlatz=\xD6l\r\n"},
         {utf16(u"[A]\r\nGröße=1\r\n"), utf16(u"[A]\r\nGröße=1\r\n[Scan]\r\nPlatz=Öl\r\n")},
+        {swapped(u"[A]\r\n"), swapped(u"[A]\r\n[Scan]\r\nPlatz=Öl\r\n")},
     };
     Build("", ReplaceText(description, "| Probe | Folder | $TARGETDIR$", "| Scan | Platz | Öl"));
     const std::string settings = LinuxPath("C:\\Apps\\shared.ini");  // kept elsewhere by the user

@@ -66,8 +66,10 @@ class Planner {
             const bool isPlanned = product_.files.contains(path) || changes_.files.contains(path);
             if (!isPlanned && IsAsInstalled(path, file)) GiveBack(path, file);
         }
-        for (const std::string& pattern : old_.leftovers)
-            if (isRemoval_ && IsSafeForPrograms(FolderOf(pattern))) PlanDeletion(pattern);
+        for (const std::string& pattern : old_.leftovers) {
+            if (!isRemoval_) continue;
+            IsSafeForPrograms(FolderOf(pattern)) ? PlanDeletion(pattern) : changes_.unsafe.push_back(pattern);
+        }
         product_.leftovers.insert(wanted_.leftovers.begin(), wanted_.leftovers.end());
         changes_.folders.assign(wanted_.folders.begin(), wanted_.folders.end());
     }

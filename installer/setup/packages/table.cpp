@@ -1,6 +1,7 @@
 #include "installer/setup/packages/table.h"
 
 #include <glib.h>
+#include <sys/stat.h>
 
 #include <stdexcept>
 
@@ -8,6 +9,7 @@
 #include "installer/script/variables.h"
 #include "installer/setup/media/archive.h"
 #include "platform/system/files.h"
+#include "platform/system/paths.h"
 
 namespace installer {
 
@@ -77,6 +79,9 @@ std::string DigestOf(std::string_view content) {
 }
 
 std::string DigestOfFile(const std::string& file) {
+    struct stat status;
+    if (stat(LinuxPath(file).c_str(), &status) == 0 && S_ISFIFO(status.st_mode))
+        return "";  // nobody may ever write into it
     const auto content = ReadWholeFile(file);
     return content ? DigestOf(*content) : "";
 }

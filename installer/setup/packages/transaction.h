@@ -29,6 +29,7 @@ struct Changes {
     Texts folders;  // to be there
     bool isForAll = false;
     Texts foreignFiles;  // among those above: the user's own, to be asked about
+    Texts unsafe;        // patterns whose files stay: where others can write, root deletes none
     // Removed at the end if they are empty by then.
     std::set<std::string, LessNoCase> leftFolders;
     std::set<RegistryPlace, ByPlace> leftKeys;

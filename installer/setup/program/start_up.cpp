@@ -1,6 +1,7 @@
 #include "installer/setup/program/start_up.h"
 #include "installer/script/appended_data.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <filesystem>
 #include <memory>
@@ -160,6 +161,7 @@ class SetupRun {
         const std::string fault = ExtractSetupArchive({.archive = archive, .folder = setup_.supportFolder});
         if (fault.empty()) return;
         log_.WriteTraceLog("      " + fault);
+        if (IsSilentRemoval()) return;  // needs no pages, and may be there to make room
         throw StartFault{DamagedResourceExit, messages_[Message::ResourceDamaged] + ": " + fault};
     }
 
@@ -184,6 +186,12 @@ class SetupRun {
         }
     }
 
+    bool IsSilentRemoval() const {
+        return setup_.silent && std::ranges::any_of(setup_.variables, [](const auto& variable) {
+                   return variable.first == "REMOVE" && IsTrueText(variable.second);
+               });
+    }
+
     void LoadPages() {
         const TraceSection section(log_, "    ", "Dialogs");
         media_.emplace(messages_, product_, progress_);
@@ -196,7 +204,8 @@ class SetupRun {
 
         std::vector<int> lines;
         for (int line = 0; line < script_->Size(); ++line)
-            if (script_->Name(line) == "Display Dialog" && !script_->IsOff(line)) lines.push_back(line);
+            if (script_->Name(line) == "Display Dialog" && !script_->IsOff(line) && !IsSilentRemoval())
+                lines.push_back(line);
         if (forms_) forms_->SetSteps(static_cast<int>(lines.size()));
         wizard_.InitDialogs(*engine_);
         for (const int line : lines) {

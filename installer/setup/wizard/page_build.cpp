@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "installer/script/files.h"
+#include "installer/script/kept_setup.h"
 #include "installer/script/texts.h"
 #include "installer/setup/wizard/component_lists.h"
 #include "installer/setup/wizard/folder_choice.h"
@@ -210,6 +211,7 @@ void Page::ShowStaticTexts() {
     const auto size = [&](std::int64_t bytes) { return FormatByteSize(engine.messages, bytes); };
     const std::string target = engine.variables.GetVariable("TARGETDIR");
     const std::int64_t free = DiskFreeSpaceOfPath(target);
+    const std::int64_t needed = components.RequiredSpace() + KeptSetup(engine).Size();
     for (PageControl& control : controls_) {
         if (control.type.kind != Kind::StaticText) continue;
         std::string text;
@@ -221,12 +223,12 @@ void Page::ShowStaticTexts() {
                 if (!selectedComponent.empty()) text = size(components.SizeWithParts(selectedComponent));
                 break;
             // A change that leaves something out needs none.
-            case SpaceRequired: text = size(std::max<std::int64_t>(components.RequiredSpace(), 0)); break;
+            case SpaceRequired: text = size(std::max<std::int64_t>(needed, 0)); break;
             case SpaceFree:
                 if (free >= 0) text = size(free);
                 break;
             case SpaceAfterwards:
-                if (free >= 0) text = size(free - components.RequiredSpace());
+                if (free >= 0) text = size(free - needed);
                 break;
             default: continue;
         }

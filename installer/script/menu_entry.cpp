@@ -1,0 +1,59 @@
+#include "installer/script/menu_entry.h"
+
+#include <algorithm>
+#include <string_view>
+
+#include "platform/system/paths.h"
+#include "platform/system/processes.h"
+#include "platform/system/shell.h"
+
+namespace installer {
+
+std::string OneLine(std::string text) {
+    std::ranges::replace_if(
+        text, [](char c) { return c == '\r' || c == '\n'; }, ' ');
+    return text;
+}
+
+namespace {
+
+// A value in such a file.
+std::string Entry(const std::string& name, const std::string& value) {
+    std::string text = name + "=";
+    for (const char c : OneLine(value)) text += c == '\\' ? "\\\\" : c == '\t' ? "\\t" : std::string(1, c);
+    return text + "\n";
+}
+
+std::string Word(const std::string& word, bool isQuoted = true) {
+    isQuoted = isQuoted || word.empty() || word.find_first_of(" \t\n\"'\\><~|&;$*?#()`") != word.npos;
+    std::string text = isQuoted ? "\"" : "";
+    for (const char c : word) {
+        if (std::string_view("\"`$\\").find(c) != std::string_view::npos) text += '\\';
+        text.append(c == '%' ? 2 : 1, c);
+    }
+    return isQuoted ? text + '"' : text;
+}
+
+// The program needs to know a root folder that isn't the usual one.
+std::string Command(const std::string& program, const std::string& arguments) {
+    std::string command = Word(program);
+    if (HasOwnRoot()) command = "env " + Word("SCANNING_ROOT=" + RootFolder()) + " " + command;
+    for (const std::string& word : SplitCommandLine(arguments)) command += " " + Word(word, false);
+    return command;
+}
+
+}  // namespace
+
+std::string MenuEntryText(const MenuEntry& entry, bool isSetup, bool isDocument) {
+    const std::string program = LinuxPath(entry.program);
+    std::string text = "[Desktop Entry]\nType=Application\nIcon=scanner\n" + Entry("Name", entry.name);
+    text +=
+        Entry("Exec", isDocument ? "xdg-open " + Word(IsWebAddress(entry.program) ? entry.program : program)
+                                 : Command(program, entry.arguments));
+    if (isSetup) text += Entry("TryExec", program);  // no place in the menus of those who can't start it
+    if (!entry.workingFolder.empty()) text += Entry("Path", LinuxPath(entry.workingFolder));
+    if (!entry.description.empty()) text += Entry("Comment", entry.description);
+    return text;
+}
+
+}  // namespace installer

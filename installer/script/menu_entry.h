@@ -1,0 +1,17 @@
+// Files by which this machine's desktops start programs: in their menus, and at log-on.
+#pragma once
+
+#include <string>
+
+namespace installer {
+
+struct MenuEntry {
+    std::string folder{}, name{}, program{}, arguments{}, workingFolder{}, description{};
+};
+
+// The desktop shows no entry of the setup itself to those who can't start it, and opens documents with their programs.
+std::string MenuEntryText(const MenuEntry& entry, bool isSetup, bool isDocument);
+
+std::string OneLine(std::string text);
+
+}  // namespace installer
