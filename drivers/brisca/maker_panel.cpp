@@ -6,6 +6,7 @@
 #include "drivers/brisca/page_picture.h"
 #include "drivers/brisca/trace.h"
 #include "kit/dialogs/choice_items.h"
+#include "kit/driver/errors.h"
 #include "kit/module/catch_error.h"
 #include "kit/module/text.h"
 #include "platform/system/fill_in.h"
@@ -195,6 +196,17 @@ void MakerPanel::Write(int setting, LONG value) {
     changedSince_.insert(setting);
 }
 
+// The application finds its first page ready when it asks for one.
+LONG MakerPanel::StartScan() {
+    if (driver_.State().dialogRunning || driver_.IsScanning()) return 0;
+    const SDKContextGuardC context;
+    ResultWord end = 0;
+    const int failure = CatchError([&] { end = driver_.MessageProc(message::StartScan, 0, 0); });
+    const int code = failure ? failure : end < 0 ? ErrorNumber(end) : 0;
+    if (code && code != error::Cancelled) SDKShowError(&driver_, code);
+    return code;
+}
+
 void MakerPanel::Record() {
     recorded_.clear();
     recordedPreference_ = driver_.GetTagByName("UserPreference").GetCellAscii();
@@ -319,6 +331,7 @@ LONG MakerPanel::Answer(void* context, LPARAM argument, int request, LPARAM valu
         switch (request) {
             case PanelTranslate: SDKSafeStrCopy(text, Localised(text).c_str(), 256); return;
             case PanelReadSetting: answer = panel.Read(id); return;
+            case PanelStartScan: answer = panel.StartScan(); return;
             case PanelRecordSettings: return panel.Record();
             case PanelRestoreSettings: return panel.Restore();
             case PanelWriteSetting: return panel.Write(id, static_cast<LONG>(argument));

@@ -82,6 +82,7 @@ class MakerPanel final : public ScanPanel {
     LONG Read(int setting) const;
     void Store(int setting, LONG value);
     void Write(int setting, LONG value);
+    LONG StartScan();
     void Record();
     void Restore();
     static LONG Answer(void* panel, LPARAM argument, int request, LPARAM value, char* text);

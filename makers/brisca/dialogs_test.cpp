@@ -34,6 +34,7 @@ struct Driver {
         {brightness, 128}, {contrast, 4}, {PanelOwnBack, 0}, {PanelBackBrightness, 128}, {showsFirst, 0}};
     std::map<int, LONG> recorded;
     bool offers = true;
+    int startedScans = 0;
 
     static LONG Answer(void* self, LPARAM argument, int request, LPARAM value, char*) {
         auto& driver = *static_cast<Driver*>(self);
@@ -44,6 +45,7 @@ struct Driver {
             case PanelWriteSetting: driver.settings.at(setting) = static_cast<LONG>(argument); return 0;
             case PanelOffersSetting:
                 return !driver.offers ? 0 : setting == brightness || setting == PanelBackBrightness ? 255 : 7;
+            case PanelStartScan: return ++driver.startedScans, 0;
             case PanelRecordSettings: driver.recorded = driver.settings; return 0;
             case PanelRestoreSettings: driver.settings = driver.recorded; return 0;
             default: return 0;
@@ -88,7 +90,8 @@ struct ScanPanel : testing::Test {
 };
 
 TEST_F(ScanPanel, TellsWhichButtonsWerePressed) {
-    EXPECT_FALSE(Offers(PANEL_START));  // the application begins
+    Press(PANEL_START);  // nothing runs yet
+    EXPECT_EQ(driver.startedScans, 1);
     Tell(PanelScanning);
     EXPECT_FALSE(Offers(PANEL_START));
     Press(PANEL_STOP);

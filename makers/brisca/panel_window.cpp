@@ -99,7 +99,7 @@ void PanelWindow::Refresh() {
                                      : FillIn(Translated("Pages: %d"), {pages.load()});
     SetDlgItemText(window_, PANEL_PAGES, count.c_str());
     Enable(PANEL_COUNT, isReady && !isCounting_);
-    Enable(PANEL_START, isWaiting || (counts && !isCounting_));
+    Enable(PANEL_START, isWaiting || (isReady && !isCounting_));
     Enable(PANEL_STOP, isWaiting || now == PanelScanning || isCounting_);
     Enable(PANEL_NEW_BATCH, isWaiting || now == PanelScanning);
     RefreshSettings();
@@ -254,11 +254,10 @@ void PanelWindow::OnItem(int item, int news) {
     switch (item) {
         case PANEL_COUNT: countsOnly = IsChecked(item); return Refresh();
         case PANEL_START:
-            if (!countsOnly || state != PanelReady)
-                buttons |= PanelStart;
-            else
-                sheets_ = 0, Count(true);
-            return;
+            if (state != PanelReady) return static_cast<void>(buttons |= PanelStart);
+            if (!countsOnly) return static_cast<void>(owner.Ask(PanelStartScan));
+            sheets_ = 0;
+            return Count(true);
         case PANEL_STOP: isCounting_ ? Count(false) : static_cast<void>(buttons |= PanelStop); return;
         case PANEL_NEW_BATCH: buttons |= PanelNewBatch; return;
         case PANEL_UNDO:

@@ -13,8 +13,10 @@
 #include "platform/drawing/gdi.h"
 
 enum PanelRequest : int {
-    PanelTranslate = 1,        // `text`: an English text in a buffer of 256 bytes, which gets the user's
-    PanelReadSetting = 5,      // `value`: its number; the answer is what it is now
+    PanelTranslate = 1,    // `text`: an English text in a buffer of 256 bytes, which gets the user's
+    PanelReadSetting = 5,  // `value`: its number; the answer is what it is now
+    PanelStartScan =
+        6,  // nothing runs, and the user wants a stack scanned: its pages wait for the application
     PanelRecordSettings = 7,   // as they are now
     PanelRestoreSettings = 8,  // as they were then
     PanelCancel = 9,           // the user has had enough

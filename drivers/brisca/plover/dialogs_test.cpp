@@ -256,6 +256,12 @@ TEST_F(PloverDialogs, ThePanelStartsStopsAndBeginsBatches) {
         if (!panel) panel = FindWindow(nullptr, Text(tag::ScannerId).c_str());
     }
     ASSERT_NE(panel, HWND{0});
+    PutPaper("cheque");
+    SendMessage(panel, WM_COMMAND, PANEL_START, 0);  // before the application asks
+    EXPECT_EQ(scanner->SheetsLeft(), 0u);
+    EXPECT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
+    PutPaper("");
+    EXPECT_FALSE(host.Scan(page));
     host.Set(manualFeed, byKey);
     host.Set(tag::DetectJobSeparator, 2);
     host.Set(blankSkip, 1);
