@@ -6,6 +6,10 @@
 #include "drivers/brisca/plover/driver.h"
 #include "kit/module/catch_error.h"
 #include "kit/settings/standard_settings.h"
+#include "platform/system/ini.h"
+#include "platform/system/module.h"
+#include "platform/system/optional_library.h"
+#include "platform/system/paths.h"
 #include "platform/system/processes.h"
 #include "platform/system/text.h"
 #include "platform/window/message.h"
@@ -31,9 +35,15 @@ void PloverDeviceC::LogAfter(const Sent& sent) {
     if (sent.name == isReady) Log("SCSI TestUnitReady End");
 }
 
+// A library of the maker's that looks after programs, where they have it.
+constexpr char supportLibrary[] = "brevlin.dll";
+
 PloverDriverC::PloverDriverC() : BriscaDriverC(ploverPanel) {
     AddTags(PloverSettings());
     AssignTagId(GetTagByName("ManualFeedEx"), tag::ManualFeed);  // applications know it by both numbers
+    if (!GetPrivateProfileInt("Options", "ExceptionHandler", 0, settingsFile)) return;
+    static const OptionalLibrary support(supportLibrary, {"BvSetExceptionHandler"});  // stays
+    if (auto* handle = support.Find<int(int, int, int)>("BvSetExceptionHandler")) handle(1, 1, 1);
 }
 
 PloverDriverC::~PloverDriverC() = default;
@@ -113,8 +123,15 @@ void PloverDriverC::OnClose() {
     panel_.Close();
 }
 
+static bool AllowsOtherPrograms() {
+    const HMODULE library = GetModuleHandle(supportLibrary);
+    auto* isChecked = library ? FindExport<int()>(library, "BvIsMultiStartChecked") : nullptr;
+    return isChecked && !isChecked();
+}
+
 // One program at a time works with a scanner, with as many drivers as it likes: another claim tells them that it is theirs.
 void PloverDriverC::ClaimScanner() {
+    if (AllowsOtherPrograms()) return;
     static std::mutex oneByOne;
     const std::lock_guard alone(oneByOne);
     const std::string name = "QUORL_MUTEX_" + GetModuleScannerName();

@@ -2,6 +2,7 @@
 #include <cairo.h>
 
 #include <cmath>
+#include <filesystem>
 #include <numbers>
 #include <random>
 
@@ -298,11 +299,14 @@ TEST_F(PloverPages, StepsCanBeLookedAt) {
         return std::string("Software\\Brisca Electronics Inc.\\") + section + "\\General";
     }();
     ASSERT_TRUE(WriteRegistryNumber(HKEY_CURRENT_USER, key.c_str(), "BinDebug", 5));
+    ASSERT_TRUE(WriteRegistryNumber(HKEY_CURRENT_USER, key.c_str(), "GammaDebug", 1));
+    host.Set(tag::Contrast, 7);
     SetBits(1);
     const auto pages = Scan("cheque");
     EXPECT_EQ(ReadRegistryNumber(HKEY_CURRENT_USER, key.c_str(), "BinDebug"), 6u);
     char folder[MAX_PATH];
     GetTempPath(sizeof(folder), folder);
+    EXPECT_EQ(std::filesystem::file_size(LinuxPath(std::string(folder) + "GammaData.dat")), 256u);
     const auto file = ReadWholeFile(folder + std::string("BinDebug005.bmp"));
     ASSERT_TRUE(file);
     const auto picture = ReadDib({reinterpret_cast<const std::uint8_t*>(file->data()), file->size()});

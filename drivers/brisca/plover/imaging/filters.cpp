@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <array>
+#include <cstdio>
 #include <type_traits>
 
 #include "drivers/brisca/maker_files.h"
@@ -11,6 +12,8 @@
 #include "kit/settings/values.h"
 #include "makers/brisca/rdd20.h"
 #include "makers/brisca/text_binarisation.h"
+#include "platform/system/files.h"
+#include "platform/system/paths.h"
 
 using brisca::CheckResult, brisca::CutOut, brisca::Log, brisca::PageCut;
 
@@ -67,6 +70,14 @@ int FindBrightness(const PageInWork& page) {
     return Ask<decltype(Hist2Brightness)>(page, "Hist2Brightness", &block);
 }
 
+void WriteTones(const ToneTable& tones) {
+    const std::string file = TempFolder() + "\\GammaData";
+    if (const Stream text = OpenStream(file + ".txt", "w"))
+        for (const int level : tones) std::fprintf(text.get(), "%d\n", level);
+    if (const Stream bytes = OpenStream(file + ".dat", "wb"))
+        std::fwrite(tones.data(), 1, tones.size(), bytes.get());
+}
+
 }  // namespace
 
 // Where black and white is made, brightness decides there what is black, unless that goes by the pattern alone.
@@ -83,6 +94,7 @@ void AdjustTones(PageInWork& page) {
     const DWORD change = static_cast<WORD>(lighter) | (image.CountsInk() ? countsInk : 0);
     ToneTable tones;
     Ask<decltype(GetGammaData)>(page, "GetGammaData", tones.data(), 256, 8, 8, change, page.contrast);
+    if (work.writesTones) WriteTones(tones);
     const GammaBlock block{.tables = {&tones, &tones, &tones}};
     Ask<decltype(GammaFuncEx)>(page, "GammaFuncEx", &image, image.bits, &block);
 }

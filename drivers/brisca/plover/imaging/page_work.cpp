@@ -41,6 +41,7 @@ PageWork::PageWork(PloverDriverC& driver, int window) {
     exposure = orNormal(get("AEAdjustment"), normal);
     exposedPercent = static_cast<int>(std::clamp<DWORD>(driver.ReadHiddenSetting("AE Area [%]", 60), 1, 100));
     keepsTones = driver.ReadHiddenSetting("Gamma Cancel") != 0;
+    writesTones = driver.ReadHiddenSetting("GammaDebug") != 0;
     removesDust = get("MedianFilter") || driver.ReadHiddenSetting("Median");
 
     cuts = IsCutOut(driver);

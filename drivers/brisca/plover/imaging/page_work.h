@@ -55,6 +55,7 @@ struct PageWork {
     int exposure;        // 128: as the library finds it best
     int exposedPercent;  // of width and length, in the middle, that it looks at
     bool keepsTones;
+    bool writesTones;  // into the folder for temporary files, for whoever wants to see them
     bool removesDust;
     bool cuts, straightens;
     int margin;                   // dots around the page that is cut out

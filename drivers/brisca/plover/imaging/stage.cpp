@@ -18,9 +18,19 @@ constexpr struct {
     const char* picture;
     void (*step)(PageInWork& page);
 } steps[] = {
-    {"RowDebug", [](PageInWork&) {}}, {"GammaDebug", AdjustTones}, {"GFltDebug", RemoveDust},
-    {"SizeDebug", CutOutPage},        {"BlankDebug", FindBlank},   {"BinDebug", MakeBlackAndWhite},
-    {"FltDebug", CleanPage},          {"Rotate90", TurnPage},      {"OcrDebug", ReadText},
+    {"RowDebug", [](PageInWork&) {}},
+    {"GammaDebug", AdjustTones},
+    {"GFltDebug", RemoveDust},
+    {"AutoSizeDebug", [](PageInWork&) {}},  // before and after
+    {"DebugDeskew", [](PageInWork&) {}},
+    {"SizeDebug", CutOutPage},
+    {"DebugDeskew", [](PageInWork&) {}},
+    {"AutoSizeDebug", [](PageInWork&) {}},
+    {"BlankDebug", FindBlank},
+    {"BinDebug", MakeBlackAndWhite},
+    {"FltDebug", CleanPage},
+    {"Rotate90", TurnPage},
+    {"OcrDebug", ReadText},
 };
 
 constexpr struct {
