@@ -320,6 +320,7 @@ struct AbortCDB : scsi::PlainCDB {
 enum DataType : std::uint8_t {
     ImageData = 0x00,
     GammaTable = 0x03,  // 256 levels; the qualifier says whose
+    SheetPlace = 0x80,  // of a KT scanner that measures it
     PanelKeys = 0x84,
     ChequeLine = 0x86,
     StandardTones = 0x8A,  // of a KT scanner, as SEND takes them; the qualifier's upper byte says which
@@ -333,6 +334,12 @@ struct PaperCheckData : SDKCmdC {
     PaperCheckData() : SDKCmdC("ReadCDBData") {}
     BitField bits0{this};
     Bits DocDetected{this, "DocDetected", 0x01};
+};
+
+struct ReadImageSizeData : SDKCmdC {
+    ReadImageSizeData() : SDKCmdC("ExecReadImageSize") {}
+    Dword Left{this, "Left"}, Width{this, "Width"};  // 1/1200 inch, from the path's left edge
+    Reserved reserved8{this, 8};
 };
 
 struct MICRreadCDBData : SDKCmdC {

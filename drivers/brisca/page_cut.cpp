@@ -65,8 +65,10 @@ CutPage CutOut(PageImage scan, const PageCut& cut, const OptionalLibrary& search
         CheckResult(straighten(&image, &found, upright.Row(0)));
         scan = std::move(upright);
     } else {
-        const int first = std::max(found.left - margin, 0), highest = std::max(found.top - margin, 0);
-        const int last = std::min(found.left + found.width + margin, scan.width);
+        if (cut.sheetWidth > 0) found.left = cut.sheetLeft, found.width = cut.sheetWidth;
+        const int first = std::clamp(found.left - margin, 0, scan.width - 1),
+                  highest = std::max(found.top - margin, 0);
+        const int last = std::clamp(found.left + found.width + margin, first + 1, scan.width);
         const int lowest = std::min(found.top + found.lines + margin, scan.lines);
         scan = Cut(std::move(scan), first, highest, last - first, lowest - highest);
     }

@@ -23,6 +23,7 @@ Kt57::Kt57(const std::string& name)
     : BriscaFamily(name),
       hasColours_(Setting("Product", "KT-57") == "KT-57"),
       hasWideSteps_(Setting("Revision", "").starts_with("DE")),
+      measuresWidth_(Setting("MeasuresWidth", "0") == "1"),
       backOffset_(std::atoi(Setting("BackOffset", "0").c_str())),
       standardTones_(LighterBy(std::atoi(Setting("Lighter", "0").c_str()))) {
     constexpr std::uint8_t all = 0xFF;
@@ -53,7 +54,7 @@ void Kt57::Start() {
 }
 
 void Kt57::Inquiry(Command& command) {
-    constexpr int page = 0xF0, resolution = 300, hasDropOut = 0x30;
+    constexpr int page = 0xF0, resolution = 300, hasDropOut = 0x30, tellsWidth = 0x80;
     if (!(command.Byte(1) & 1)) {
         if (command.Byte(2) != 0) Refuse(sense::InvalidCommandField, "a page code without the EVPD bit");
         command.Give(Reply(36)
@@ -81,7 +82,7 @@ void Kt57::Inquiry(Command& command) {
                      .Word(18, 200)
                      .Dword(20, widest * resolution / unitsPerInch)
                      .Dword(24, longest * resolution / unitsPerInch)
-                     .Byte(28, hasColours_ ? hasDropOut : 0),
+                     .Byte(28, (hasColours_ ? hasDropOut : 0) | (measuresWidth_ ? tellsWidth : 0)),
                  command.Byte(4));
 }
 

@@ -6,6 +6,7 @@
 //     Connection=Still Image
 //     Product=KT-57
 //     Revision=1.04             DE...: pictures are whole multiples of 32 dots wide
+//     MeasuresWidth=0           1: it tells where each sheet lay
 //     BackOffset=0              lines by which the back comes late
 //     Lighter=0                 levels by which its own tone curves lift what its cameras see
 #pragma once
@@ -51,7 +52,7 @@ class Kt57 final : public BriscaFamily {
     void GiveStandardTones(Command& command);
     void GiveSliceLevels(Command& command);
 
-    const bool hasColours_, hasWideSteps_;
+    const bool hasColours_, hasWideSteps_, measuresWidth_;
     const int backOffset_;
     const std::vector<std::uint8_t> standardTones_;
     bool isReserved_ = false;

@@ -165,10 +165,17 @@ void Kt57::GiveSliceLevels(Command& command) {
 }
 
 void Kt57::Read(Command& command) {
-    constexpr int image = 0x00, tones = 0x8A, paper = 0x8B, service = 0x8C, slices = 0x8D;
+    constexpr int image = 0x00, place = 0x80, tones = 0x8A, paper = 0x8B, service = 0x8C, slices = 0x8D;
     const std::size_t asked = command.ThreeBytes(6);
     switch (command.Byte(2)) {
         case image: break;
+        case place:
+            if (!measuresWidth_ || !lastSheet_)
+                Refuse(sense::InvalidCommandField, "it measures no widths, or had no sheet");
+            return command.Give(Reply(16)
+                                    .Dword(0, static_cast<std::uint32_t>((widest - lastSheet_->width) / 2))
+                                    .Dword(4, static_cast<std::uint32_t>(lastSheet_->width)),
+                                asked);
         case tones: return GiveStandardTones(command);
         case slices: return GiveSliceLevels(command);
         case paper: return command.Give(Reply(1).Byte(0, HasPaper()), asked);

@@ -511,6 +511,24 @@ TEST_F(Curlew, DarkPicturesAreCutToTheirSize) {
     }
 }
 
+struct MeasuresWidth : Curlew {
+    MeasuresWidth() : Curlew("Measures width") {}
+};
+
+TEST_F(MeasuresWidth, PagesAreAsWideAsTheScannerSays) {
+    constexpr int findsSize = 1403, margin = 5317;
+    host.Set(findsSize, 1);
+    host.Set(tag::XResolution, 200);
+    SetKind(ImageKind::Grey);
+    for (const int around : {0, 5}) {
+        host.Set(margin, around);
+        PutPaper("photo");
+        const auto pages = host.ScanAll();
+        ASSERT_EQ(pages.size(), 1u) << host.ErrorText(host.end);
+        EXPECT_NEAR(pages[0].tags.at(tag::ImageWidth), 1200 + 2 * 200 * around * 10 / 254, 2);
+    }
+}
+
 TEST_F(Curlew, AreasStayWhereTheyAreWhenPagesAreStraightened) {
     constexpr int deskew = 4176, x = 400, columns = 900, rows = 700;
     SetKind(ImageKind::Grey);

@@ -102,7 +102,7 @@ void CurlewDriverC::LearnFeatures() {
     ServiceRecord service;
     device_.Identify(page, VendorPage::documentLength);
     device_.ReadService(service);
-    constexpr int dropOut = 0x30, fringes = 0x40;
+    constexpr int dropOut = 0x30, fringes = 0x40, width = 0x80;
     constexpr std::uint32_t furthest = 300;  // lines; what is more can't be true
     const bool isSound = service.FrontBackOffset < furthest;
     if (!isSound)
@@ -111,7 +111,8 @@ void CurlewDriverC::LearnFeatures() {
                  .backOffset = isSound ? static_cast<int>(service.FrontBackOffset) : 0,
                  .widthStep = name.version.starts_with("DE") ? 32 : 1,
                  .dropsColours = State().model == modelWithColours && (page.Function & dropOut) != 0,
-                 .sharpensColours = (page.Function & fringes) == 0};
+                 .sharpensColours = (page.Function & fringes) == 0,
+                 .measuresWidth = (page.Function & width) != 0};
     CatchError([&] { ReadTables(); });
 }
 

@@ -407,6 +407,7 @@ TEST_F(ToldCurlew, ProgramsHaveTheirHabitsAndFilesTheirCopies) {
     for (const char* line :
          {"NewDriver return", "m_dwMaxTransferLength = 65503", "StartDriver return",
           "ImageWidth.SetLong(1000)", "ScanBatchStart(1); SamplesPerPixel = 1, BitsPerSample = 8",
+          "DetectPageSize set TAG_DETECTPAGESIZE_OFF",
           "DefineScanMode; PageCode = 0x32, ScanSide = 0, MF = 0, BATCH = 1",
           "ScanPageLoaded; ImageWidth = ", "ScanForwardTags; TAG_IMAGEWIDTH = 1000"}) {
         at = log.find(line, at);

@@ -67,6 +67,7 @@ struct ScannerFeatures {
     int widthStep = 1;                                // pictures are whole multiples of so many dots wide
     bool dropsColours = false;
     bool sharpensColours = true;  // without fringes
+    bool measuresWidth = false;   // of each sheet
     // Its own tone curves: of the front in grey, its three colours, the back. Those that it lacks change nothing.
     std::array<brisca::ToneTable, 5> tones = StandardTones();
     // Light below which a dot is black, for each brightness: front, back.
@@ -164,10 +165,12 @@ class CurlewDriverC final : public BriscaDriverC {
     void OnNewBatch() override;
     brisca::ScanPanel::Buttons TakeButtons() override;
     void LogSize(const std::string& before);
+    void LogSizeSearch();
     void ThrowLateError();
     template <typename Work>
     void KeepingErrors(const char* step, Work work);
     SDKMsgPtr MakeRest();
+    void ReadSheetPlace();
     void TakeNewSides();
     void WaitForSheet();
     void ShowSheet();

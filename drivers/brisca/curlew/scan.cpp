@@ -31,6 +31,7 @@ void CurlewDriverC::DevStartBatch() {
     Log("ScanBatchStart(1); SamplesPerPixel = %d, BitsPerSample = %d",
         {GetTagLong(tag::SamplesPerPixel), GetTagLong(tag::BitsPerSample)});
     LogSize("                ");
+    LogSizeSearch();
     ThrowLateError();
     KeepingErrors("ScanBatchStart", [&] {
         if (habits_.scansNothing) throw error::ScanBlocked;
@@ -38,6 +39,20 @@ void CurlewDriverC::DevStartBatch() {
         BriscaDriverC::DevStartBatch();
         wyvern_.Tell(Wyvern::Scanning);
     });
+}
+
+// Why a page's size is looked for, and on how much of the path.
+void CurlewDriverC::LogSizeSearch() {
+    const bool isChosen = GetTag(tag::PageSize).GetAscii() == "Auto-detection";
+    Log(isChosen ? "DetectPageSize set TAG_DETECTPAGESIZE_ON because PageSize is PAGESIZE_AUTO"
+        : GetTagLong(tag::FindsSize) ? "DetectPageSize set TAG_DETECTPAGESIZE_ON because DetectPageSizeEx is "
+                                       "TAG_DETECTPAGESIZE_ON"
+                                     : "DetectPageSize set TAG_DETECTPAGESIZE_OFF");
+    Log("GetPageSizeEx(%d, %d)", {GetDeliveredDots(Horizontal), GetDeliveredDots(Vertical)});
+    const TagLong margin = GetTagLong("MarginLength");
+    const bool isCrooked = GetTagLong("Deskew") != 0;
+    Log("SetInternalMargin; m_nMarginXLength = %d, m_nMarginYLength = %d",
+        {isCrooked ? roomBeside_ : margin, isCrooked ? roomAbove_ : margin});
 }
 
 void CurlewDriverC::LogSize(const std::string& before) {
@@ -229,11 +244,32 @@ void CurlewDriverC::DevReadNext(SDKMsgPtr& data) {
         missingBytes_ -= std::min(piece.Count(), missingBytes_);
     }
     if (!code) return;
+    if (code == error::EndOfData) ReadSheetPlace();
     const bool isTrouble = code != error::EndOfData && code != error::Cancelled;
     if (!isTrouble || !habits_.hearsErrorsLate || missingBytes_ == sideBytes_) throw code;
     lateError_ = code;
     if (!FindsPage()) data = MakeRest();  // a page that is looked for ends where it does
     throw error::EndOfData;
+}
+
+// Where the sheet lay, if the scanner can tell. The page stage cuts it out.
+void CurlewDriverC::ReadSheetPlace() {
+    if (!features_.measuresWidth || !GetTagLong("DetectPageSize")) return;
+    ReadImageSizeData place;
+    Log("ExecReadImageSize");
+    const int code = CatchError([&] {
+        device_.SendCmdReadBlock(scsi::ReadCDB(SheetPlace, static_cast<int>(place.GetLength())), place);
+    });
+    if (code) {
+        Log("%s; throw %d", {"DetectImageWidth", code});
+        throw code;
+    }
+    const auto dots = [&](std::uint32_t units) {
+        return static_cast<LONG>(std::min<std::uint32_t>(units, unitsPerInch * 100) *
+                                 static_cast<std::uint32_t>(GetResolution()) / unitsPerInch);
+    };
+    PutTag(tag::SheetLeft, dots(place.Left) - dots(static_cast<std::uint32_t>(GetScannedArea().left)));
+    PutTag(tag::SheetWidth, dots(place.Width));
 }
 
 // White paper, where the scanner has given up.

@@ -71,7 +71,10 @@ TagLong FetchDeliveredDots(SDKTagBaseC& tag, int) {
         return driver.GetDeliveredDots(axis);
     const PageDimensions page = GetPageDimensions(driver, true);
     const int margins = IsOn<"Deskew">(tag) ? 0 : 2 * MarginDots(tag);
-    return ((axis == Horizontal ? page.width : page.length) * driver.GetResolution()).Whole() + margins;
+    const TagLong dots =
+        ((axis == Horizontal ? page.width : page.length) * driver.GetResolution()).Whole() + margins;
+    brisca::Log("Actual %s = %d", {tag.GetName(), dots});
+    return dots;
 }
 template TagLong FetchDeliveredDots<Horizontal>(SDKTagBaseC&, int);
 template TagLong FetchDeliveredDots<Vertical>(SDKTagBaseC&, int);

@@ -20,6 +20,7 @@ inline constexpr int PageSide = 30600;      // 0 front, 1 back
 inline constexpr int SurplusLines = 30601;  // at the end, where the other side's camera saw more
 inline constexpr int SliceLevel = 30602;    // light below which a dot is black
 inline constexpr int HostBrightness = 30603, HostContrast = 30604;  // PageTones
+inline constexpr int SheetLeft = 30605, SheetWidth = 30606;  // dots on the scan, as the scanner measured them
 }  // namespace tag
 
 struct PageTones {
@@ -72,6 +73,7 @@ struct PageInWork {
     int sliceLevel;
     PageTones tones;
     PageImage image;
+    int sheetLeft = 0, sheetWidth = 0;    // as measured; 0: it wasn't
     int besideSheet = 0, aboveSheet = 0;  // dots of the roller that are left around it
 };
 

@@ -24,6 +24,8 @@ class CurlewPageStage final : public WholePageStage {
             .contrast = static_cast<int>(page.Take(tag::HostContrast).value_or(PageTones::normal))};
         if (!work_.HasSteps() || !page.IsRaw() || page.data.empty()) return Deliver(std::move(page));
         PageInWork work{work_, libraries_, isFront, sliceLevel, tones, page.TakeImage()};
+        work.sheetLeft = static_cast<int>(page.Take(tag::SheetLeft).value_or(0));
+        work.sheetWidth = static_cast<int>(page.Take(tag::SheetWidth).value_or(0));
         PageImage& image = work.image;
         image.lines = std::max(image.lines - surplus, 0);
         image.data->Shorten(static_cast<std::size_t>(image.lines) * image.rowBytes);

@@ -18,7 +18,9 @@ using namespace brisca;
 
 void CutOutPage(PageInWork& page) {
     if (!page.work.cutsOut || page.image.bits < 8) return;
-    const PageCut& cut = page.work.cuts[page.isFront ? 0 : 1];
+    PageCut cut = page.work.cuts[page.isFront ? 0 : 1];
+    cut.sheetLeft = page.sheetLeft;
+    cut.sheetWidth = page.sheetWidth;
     auto [image, left, top] = CutOut(std::move(page.image), cut, page.libraries.pages, page.libraries.slant);
     page.image = std::move(image);
     if (!cut.toItsSize) return;

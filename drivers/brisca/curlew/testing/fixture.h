@@ -25,6 +25,7 @@ inline std::shared_ptr<sim::Kt57> PlugInScanner(const std::string& wanted) {
     static const std::map<std::string, ScannerValues> kinds = {
         {"KT-57", {{"Connection", "SCSI 2"}}},
         {"Late back", {{"Connection", "SCSI 3"}, {"BackOffset", "3"}}},
+        {"Measures width", {{"Connection", "SCSI 6"}, {"MeasuresWidth", "1"}}},
         {"Own curves", {{"Connection", "SCSI 4"}, {"Lighter", "40"}}},
         {"Wide steps", {{"Connection", "SCSI 5"}, {"Revision", "DE10"}, {"Product", "KT-52"}}},
     };
