@@ -172,7 +172,9 @@ TEST(BlackAndWhite, TextStaysLegibleInAShadowAndOnAPattern) {
             EXPECT_GT(Compare(wanted, result).dirt, 1);  // so there is something to do
         }
 
-        const GlintmarkBlock glintmark;
+        auto* startJob = Find<decltype(StartGLMKJOB32)>("glmlib32.dll", "StartGLMKJOB32");
+        auto* onPattern = Find<decltype(GLMKBinarize32)>("glmlib32.dll", "GLMKBinarize32");
+        auto* endJob = Find<decltype(EndGLMKJOB32)>("glmlib32.dll", "EndGLMKJOB32");
         const std::pair<const char*, std::function<void()>> ways[] = {
             {"surroundings", [&] { binarise(BinaliseBlock::BySurroundings); }},
             {"text",
@@ -182,8 +184,9 @@ TEST(BlackAndWhite, TextStaysLegibleInAShadowAndOnAPattern) {
              }},
             {"pattern",
              [&] {
-                 Find<decltype(GLMKBinarize32)>("glmlib32.dll", "GLMKBinarize32")(&image, result.data(),
-                                                                                  &glintmark);
+                 const HANDLE job = startJob();
+                 onPattern(job, &image, result.data());
+                 endJob(job);
              }},
         };
         for (const auto& [name, make] : ways) {

@@ -1,18 +1,55 @@
 #include <iterator>
+#include <map>
+#include <mutex>
+#include <optional>
 
 #include "makers/brisca/library.h"
 #include "makers/brisca/text_binarisation.h"
 #include "platform/system/module.h"
 
-DWORD GLMKBinarize32(const BriscaImage* image, BYTE* output, const GlintmarkBlock* block) {
+namespace {
+
+std::mutex lock;
+std::map<HANDLE, GlintmarkValues> jobs;
+HANDLE lastJob = 0;
+
+std::optional<GlintmarkValues> ValuesOf(HANDLE job) {
+    const std::lock_guard alone(lock);
+    const auto found = jobs.find(job);
+    return found == jobs.end() ? std::nullopt : std::optional(found->second);
+}
+
+}  // namespace
+
+HANDLE StartGLMKJOB32() {
+    const std::lock_guard alone(lock);
+    jobs[++lastJob] = {};
+    return lastJob;
+}
+
+BOOL SetGLMKParameter32(HANDLE job, const GlintmarkValues* values) {
+    const std::lock_guard alone(lock);
+    const auto found = jobs.find(job);
+    if (found == jobs.end() || !values || values->size != sizeof(GlintmarkValues)) return FALSE;
+    found->second = *values;
+    return TRUE;
+}
+
+void EndGLMKJOB32(HANDLE job) {
+    const std::lock_guard alone(lock);
+    jobs.erase(job);
+}
+
+DWORD GLMKBinarize32(HANDLE job, const BriscaImage* image, BYTE* output) {
     return Tried([&] {
-        if (!IsGrey(image) || !output || !block) return false;
+        const auto values = ValuesOf(job);
+        if (!values || !IsGrey(image) || !output) return false;
         constexpr int darkPattern = 80;  // ink
         ByNeighbourhood(Blurred(Blurred(GreyRows(*image))), {output, BriscaBitRowBytes(image->width)},
-                        {.reach = static_cast<int>(std::min<DWORD>(block->reach, 40)),
-                         .margin = static_cast<int>(block->margin),
+                        {.reach = static_cast<int>(std::clamp<LONG>(values->reach, 1, 40)),
+                         .margin = static_cast<int>(values->margin),
                          .darkPaper = darkPattern,
-                         .marginOnDark = static_cast<int>(block->marginOnDark)});
+                         .marginOnDark = static_cast<int>(values->marginOnDark)});
         return true;
     });
 }
@@ -26,6 +63,9 @@ DWORD VODABinarize32(const BriscaImage* image, BYTE* output, int brightness) {
     });
 }
 
-const ModuleExport moduleExports[] = {{"GLMKBinarize32", 0, ExportedFunction(&GLMKBinarize32)},
+const ModuleExport moduleExports[] = {{"StartGLMKJOB32", 0, ExportedFunction(&StartGLMKJOB32)},
+                                      {"SetGLMKParameter32", 0, ExportedFunction(&SetGLMKParameter32)},
+                                      {"GLMKBinarize32", 0, ExportedFunction(&GLMKBinarize32)},
+                                      {"EndGLMKJOB32", 0, ExportedFunction(&EndGLMKJOB32)},
                                       {"VODABinarize32", 0, ExportedFunction(&VODABinarize32)}};
 const std::size_t moduleExportCount = std::size(moduleExports);

@@ -159,8 +159,14 @@ void MakeBlackAndWhite(PageInWork& page) {
             break;
         }
         case PageWork::TextOnPattern: {
-            const GlintmarkBlock block;
-            CheckResult(text.Find<decltype(GLMKBinarize32)>("GLMKBinarize32")(&image, result.Row(0), &block));
+            const GlintmarkValues values{
+                .dropOut = work.dropOut, .colourEmphasis = work.colourEmphasis, .isFront = work.isFront};
+            const HANDLE job = text.Find<decltype(StartGLMKJOB32)>("StartGLMKJOB32")();
+            text.Find<decltype(SetGLMKParameter32)>("SetGLMKParameter32")(job, &values);
+            const DWORD end =
+                text.Find<decltype(GLMKBinarize32)>("GLMKBinarize32")(job, &image, result.Row(0));
+            text.Find<decltype(EndGLMKJOB32)>("EndGLMKJOB32")(job);
+            CheckResult(end);
             break;
         }
         default: {

@@ -38,7 +38,8 @@ MakerLibraries::MakerLibraries(const PageWork& front, const PageWork& back)
     if (front.straightens || back.straightens) slant = NeedMakerLibrary("rmslant.dll", {"rm_slant"});
     if (front.blackAndWhite == PageWork::Text) text = NeedMakerLibrary("TableOut_Ex.dll", {"Table_Bina_Ex"});
     if (front.blackAndWhite == PageWork::TextOnPattern)
-        text = NeedMakerLibrary("glmlib32.dll", {"GLMKBinarize32"});
+        text = NeedMakerLibrary("glmlib32.dll",
+                                {"StartGLMKJOB32", "SetGLMKParameter32", "GLMKBinarize32", "EndGLMKJOB32"});
     if (front.recognisesDirection || back.recognisesDirection)
         direction = NeedMakerLibrary("rdd20.dll", {"OcrRecognizeDirection"});
     if (front.text || back.text)

@@ -27,8 +27,7 @@ bool FindsPage(PloverDriverC& driver) {
     return IsCutOut(driver) || driver.GetTagLong("Deskew");
 }
 
-PageWork::PageWork(PloverDriverC& driver, int window) {
-    const bool isFront = window > 0;
+PageWork::PageWork(PloverDriverC& driver, int window) : isFront(window > 0) {
     const KeyValue side(driver.GetTag(tag::Window), window);
     constexpr int normal = 128, normalContrast = 4;
     const auto get = [&](const char* name) { return static_cast<int>(driver.GetTagLong(name)); };
@@ -67,6 +66,8 @@ PageWork::PageWork(PloverDriverC& driver, int window) {
         textBrightness = driver.ReadScannerNumber("TextEnhancedBrightness", textBrightness);
         contrast = driver.ReadScannerNumber("TextEnhancedContrast", contrast);
     }
+    dropOut = get(isFront ? "DropOutFront" : "DropOutBack");
+    colourEmphasis = get(isFront ? "ColorEmphasisFront" : "ColorEmphasisBack");
     cleaning = 0;
     if (get("TagGomiErase")) cleaning |= BinFilterBlock::Specks;
     if (get("TagNotchErase")) cleaning |= BinFilterBlock::Holes;

@@ -64,9 +64,11 @@ struct PageWork {
     int sheetWidth, sheetLines;
     BlackAndWhite blackAndWhite;
     int textBrightness;
-    DWORD cleaning;   // filters of BinFilterBlock
-    int blankBorder;  // percent on each edge that don't count for it
-    int mostPrint;    // that a side may have to be left out as blank, in 1/1000 of its area; -1: none is
+    bool isFront;
+    int dropOut, colourEmphasis;  // by the scanner: 1 red, 2 green, 3 blue
+    DWORD cleaning;               // filters of BinFilterBlock
+    int blankBorder;              // percent on each edge that don't count for it
+    int mostPrint;  // that a side may have to be left out as blank, in 1/1000 of its area; -1: none is
     bool recognisesDirection;
     std::optional<OcrPlace> text;  // that is read, on the sheet
 };
