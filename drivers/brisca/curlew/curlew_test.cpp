@@ -132,6 +132,20 @@ TEST_F(Curlew, NothingThatIsWrittenIsLeftOut) {
     }
 }
 
+TEST_F(Curlew, PagesLookTheSameWhereBlankOnesAreLeftOut) {
+    constexpr int blankSkip = 1793;
+    for (const LONG brightness : {100, 128, 180}) {
+        host.Set(tag::Brightness, brightness);
+        std::array<std::vector<std::uint8_t>, 2> scans;
+        for (const bool leavesOut : {false, true}) {
+            host.Set(blankSkip, leavesOut);
+            PutPaper("photo");
+            scans[leavesOut] = host.ScanAll().at(0).data;
+        }
+        EXPECT_TRUE(scans[0] == scans[1]) << brightness;
+    }
+}
+
 // The driver's section of setscan.ini has a key for it, or that of the program.
 TEST_F(Curlew, BlankSidesComeToWhoeverLooksForLostPages) {
     constexpr int blankSkip = 1793;
@@ -484,6 +498,8 @@ TEST_F(Curlew, SettingsFollowEachOther) {
     EXPECT_EQ(Get(tag::Brightness), -3);
     EXPECT_EQ(Get(tag::Contrast), 0);
     host.Set(gamma, 0);
+    EXPECT_EQ(Get(tag::Brightness), 100);
+    host.Set(tag::Brightness, -3);  // isn't found in grey pages
     EXPECT_EQ(Get(tag::Brightness), 100);
 
     host.Set(tag::ScanOrientation, lying);
