@@ -6,6 +6,7 @@
 //     geometry.cpp     which part of the paper's path is scanned
 //     window.cpp       what the scanner is told before
 //     imaging/         what the host does with the pages
+//     wyvern.cpp       the panel that the maker has as a program of its own
 //     settings*.cpp, dialogs*.cpp
 //
 // What all Brisca scanners have in common is in drivers/brisca.
