@@ -6,6 +6,7 @@
 #include "installer/script/texts.h"
 #include "platform/system/shell.h"
 #include "platform/system/threads.h"
+#include "platform/window/screen.h"
 
 namespace installer {
 
@@ -91,10 +92,10 @@ static void RunProgramAs(Call& call) {
 // A program can have several windows, and ask before it closes one.
 static void TerminateProgram(Call& call) {
     constexpr int tries = 10;
-    const std::string title = call.Text(1);
-    const std::string className = call.Text(2);
-    for (int i = 0; i < tries && FindTopWindow(className, title, true); ++i) {
-    }
+    const std::string title = call.Text(1), className = call.Text(2);
+    int asked = 0;
+    while (asked < tries && FindTopWindow(className, title, true)) ++asked;
+    if (asked == 0 && !(title + className).empty()) CloseForeignWindows(title, className);
 }
 
 static void CheckProcess(Call& call) {

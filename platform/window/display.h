@@ -47,4 +47,5 @@ class Display {
     virtual void setCursor(int number) = 0;                                    // as in IDC_..., 0 for none
     virtual void setClipboard(const std::string& text) = 0;
     virtual std::string clipboard() = 0;
+    virtual bool closeForeign(const std::string& title, const std::string& className) = 0;  // as in screen.h
 };

@@ -50,6 +50,11 @@ Display* Display::Get() {
     return NobodyThere::Holds() ? nullptr : TheDisplay();
 }
 
+bool CloseForeignWindows(const std::string& title, const std::string& className) {
+    Display* const display = Display::Get();
+    return display && display->closeForeign(title, className);
+}
+
 NobodyThere::NobodyThere() {
     ++nobodyThere;
 }

@@ -1,8 +1,14 @@
 #pragma once
 
+#include <string>
+
 // Whether windows are seen. The display is that of DISPLAY or WAYLAND_DISPLAY, and it may refuse us, as a user's refuses
 // root. SCANNING_DISPLAY=off keeps windows in memory.
 bool HasScreen();
+
+// Asks the windows of programs that aren't of this system to close, by parts of their title and class; an empty part fits all.
+// False: there is none that could be asked.
+bool CloseForeignWindows(const std::string& title, const std::string& className);
 
 // While one lives nobody is asked anything on its thread: dialogs that it opens are cancelled unseen, as on a computer
 // without a display.

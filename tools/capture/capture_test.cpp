@@ -56,8 +56,8 @@ TEST(Capture, SaysWhatIsWrong) {
     } cases[] = {
         {"capture --help", 0, "--folder FOLDER"},
         {"capture --colour", 2, "There is no option \"--colour\""},
-        {"capture --folder", 2, "Something is missing behind \"--folder\""},
-        {"capture --folder /proc/pages", 1, "can't be made"},
+        {"capture --folder", 2, "The option \"--folder\" needs a value"},
+        {"capture --folder /proc/pages", 1, "can't be created"},
         {"capture --source Tray", 1, "It has:\n  Feeder\n  Flatbed\n"},
         {"capture --size Poster", 1, "\n  Letter - 8.5 x 11 in\n"},
         {"SCANNING_LANGUAGE=de_DE capture --help", 0, "--folder ORDNER"},

@@ -241,6 +241,9 @@ class SdlDisplay final : public Display {
     void setClipboard(const std::string& text) override {
         post([=] { SDL_SetClipboardText(text.c_str()); });
     }
+    bool closeForeign(const std::string& title, const std::string& className) override {
+        return !IsDisplayLost() && CloseWindowsOfOthers(title, className);
+    }
     std::string clipboard() override {
         const auto text = std::make_shared<std::promise<std::string>>();
         auto answer = text->get_future();

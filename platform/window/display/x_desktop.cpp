@@ -10,6 +10,7 @@
 #include <atomic>
 #include <cmath>
 #include <cstdlib>
+#include <cstring>
 #include <memory>
 #include <string>
 
@@ -72,6 +73,50 @@ void GiveKeysWithoutManager(SDL_Window* window) {
     if (count) return;
     SDL_SetWindowInputFocus(window);
     XSync(display, False);
+}
+
+// A window's property as bytes; windows and atoms come as longs.
+static std::string PropertyOf(Display* display, Window window, const char* name) {
+    constexpr long most = 1 << 16;
+    Atom type = None;
+    int format = 0;
+    unsigned long count = 0, rest = 0;
+    unsigned char* value = nullptr;
+    XGetWindowProperty(display, window, XInternAtom(display, name, False), 0, most, False, AnyPropertyType,
+                       &type, &format, &count, &rest, &value);
+    const std::size_t size = format == 32 ? sizeof(long) : static_cast<std::size_t>(format / 8);
+    const std::string bytes = value ? std::string(reinterpret_cast<const char*>(value), count * size) : "";
+    if (value) XFree(value);
+    return bytes;
+}
+
+bool CloseWindowsOfOthers(const std::string& title, const std::string& className) {
+    const std::unique_ptr<Display, decltype(&XCloseDisplay)> display(XOpenDisplay(nullptr), XCloseDisplay);
+    if (!display) return false;
+    const Window root = DefaultRootWindow(display.get());
+    const std::string list = PropertyOf(display.get(), root, "_NET_CLIENT_LIST");
+    bool isFound = false;
+    for (std::size_t at = 0; at + sizeof(Window) <= list.size(); at += sizeof(Window)) {
+        Window window = 0;
+        std::memcpy(&window, list.data() + at, sizeof(window));
+        std::string name = PropertyOf(display.get(), window, "_NET_WM_NAME");
+        if (name.empty()) name = PropertyOf(display.get(), window, "WM_NAME");
+        const std::string kind = PropertyOf(display.get(), window, "WM_CLASS");
+        const std::string owner = PropertyOf(display.get(), window, "_NET_WM_PID");
+        const long own = getpid();
+        const bool isOwn = owner.size() == sizeof(own) && std::memcmp(owner.data(), &own, sizeof(own)) == 0;
+        if (isOwn || name.find(title) == name.npos || kind.find(className) == kind.npos) continue;
+        isFound = true;
+        XEvent event{};
+        event.xclient.type = ClientMessage;
+        event.xclient.window = window;
+        event.xclient.message_type = XInternAtom(display.get(), "_NET_CLOSE_WINDOW", False);
+        event.xclient.format = 32;
+        event.xclient.data.l[0] = CurrentTime;
+        XSendEvent(display.get(), root, False, SubstructureRedirectMask | SubstructureNotifyMask, &event);
+    }
+    XFlush(display.get());
+    return isFound;
 }
 
 void LetDesktopDrag(SDL_Window* window, SDL_HitTestResult part) {

@@ -3,6 +3,8 @@
 
 #include <SDL2/SDL_video.h>
 
+#include <string>
+
 // Dots for each unit of 96 to the inch, as the desktop wants it: 1, 1.25 and so on up to 4.
 double DesktopScale();
 
@@ -16,6 +18,9 @@ bool IsDisplayLost();
 // Where no window manager says which window gets the keys, as on a computer that does nothing but scan, the last one
 // shown would have them, even a list.
 void GiveKeysWithoutManager(SDL_Window* window);
+
+// False when there is none.
+bool CloseWindowsOfOthers(const std::string& title, const std::string& className);
 
 // The desktop moves or sizes the window with the mouse from here on, until its button is let go.
 void LetDesktopDrag(SDL_Window* window, SDL_HitTestResult part);
