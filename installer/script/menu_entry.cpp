@@ -6,6 +6,7 @@
 #include "platform/system/paths.h"
 #include "platform/system/processes.h"
 #include "platform/system/shell.h"
+#include "platform/system/text.h"
 
 namespace installer {
 
@@ -35,11 +36,16 @@ std::string Word(const std::string& word, bool isQuoted = true) {
 }
 
 // The program needs to know a root folder that isn't the usual one.
-std::string Command(const std::string& program, const std::string& arguments) {
+std::string Command(const std::string& program, const std::string& arguments, bool opensFiles) {
     std::string command = Word(program);
     if (HasOwnRoot()) command = "env " + Word("SCANNING_ROOT=" + RootFolder()) + " " + command;
-    for (const std::string& word : SplitCommandLine(arguments)) command += " " + Word(word, false);
-    return command;
+    bool takesFile = false;
+    for (const std::string& word : SplitCommandLine(arguments)) {
+        const bool isFile = opensFiles && EqualNoCase(word, "%1");
+        command += " " + (isFile ? "%f" : Word(word, false));
+        takesFile |= isFile;
+    }
+    return opensFiles && !takesFile ? command + " %f" : command;
 }
 
 }  // namespace
@@ -49,9 +55,10 @@ std::string MenuEntryText(const MenuEntry& entry, bool isSetup, bool isDocument)
     std::string text = "[Desktop Entry]\nType=Application\nIcon=scanner\n" + Entry("Name", entry.name);
     text +=
         Entry("Exec", isDocument ? "xdg-open " + Word(IsWebAddress(entry.program) ? entry.program : program)
-                                 : Command(program, entry.arguments));
+                                 : Command(program, entry.arguments, !entry.opens.empty()));
     if (isSetup) text += Entry("TryExec", program);  // no place in the menus of those who can't start it
     if (!entry.workingFolder.empty()) text += Entry("Path", LinuxPath(entry.workingFolder));
+    if (!entry.opens.empty()) text += "NoDisplay=true\n" + Entry("MimeType", entry.opens + ";");
     if (!entry.description.empty()) text += Entry("Comment", entry.description);
     return text;
 }

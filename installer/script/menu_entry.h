@@ -7,6 +7,8 @@ namespace installer {
 
 struct MenuEntry {
     std::string folder{}, name{}, program{}, arguments{}, workingFolder{}, description{};
+    std::string
+        opens{};  // a kind of files ("image/tiff"): no entry in the menu, but what a double click on one starts
 };
 
 // The desktop shows no entry of the setup itself to those who can't start it, and opens documents with their programs.

@@ -77,6 +77,33 @@ std::string SessionValue(const std::string& text) {
     return list;
 }
 
+// --- Kinds of files, as desktops have them ---
+
+std::string KnownKind(const std::string& extension) {
+    const Texts lines = ReadLines("/usr/share/mime/globs2").value_or(Texts());  // "50:image/tiff:*.tif"
+    for (const std::string& line : lines) {
+        const std::size_t kind = line.find(':') + 1, pattern = line.find(':', kind) + 1;
+        if (pattern > kind &&
+            EqualNoCase(line.substr(pattern, line.find(':', pattern) - pattern), "*." + extension))
+            return line.substr(kind, pattern - 1 - kind);
+    }
+    return "";
+}
+
+std::string KindText(const std::string& kind, const std::string& description, const std::string& extension) {
+    const auto plain = [](const std::string& text) {
+        std::string escaped;
+        for (const char c : text)
+            escaped += c == '&' ? "&amp;" : c == '<' ? "&lt;" : c == '"' ? "&quot;" : std::string(1, c);
+        return escaped;
+    };
+    return "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n"
+           "<mime-info xmlns=\"http://www.freedesktop.org/standards/shared-mime-info\">\n  <mime-type "
+           "type=\"" +
+           plain(kind) + "\">\n    <comment>" + plain(description) + "</comment>\n    <glob pattern=\"*." +
+           plain(extension) + "\"/>\n  </mime-type>\n</mime-info>\n";
+}
+
 class Chooser {
   public:
     explicit Chooser(const PackageRun& run) : run_(run) {
@@ -248,6 +275,25 @@ class Chooser {
         if (name != extension.npos) AddValue({"HKCR", "." + extension.substr(name), ""}, "text", type);
         AddValue({"HKCR", type, ""}, "text", description);
         if (!command.empty()) AddValue({"HKCR", type + "\\shell\\open\\command", ""}, "text", command);
+        if (name != extension.npos && !command.empty())
+            ShowFileType(type, description, extension.substr(name), command);
+    }
+
+    // The desktop starts the command for files of this kind; one that it doesn't know yet is described beside.
+    void ShowFileType(const std::string& type, const std::string& description, const std::string& extension,
+                      const std::string& command) {
+        const std::string menu = GetMenuFolder(run_.allUsers), known = KnownKind(extension);
+        const std::string kind =
+            known.empty() ? "application/x-" + ToLower(ReplaceText(type, " ", "-", false)) : known;
+        Texts words = SplitCommandLine(command);
+        if (words.empty() || !IsPlainName(type)) return;
+        MenuEntry entry{.name = description.empty() ? type : description, .program = words[0], .opens = kind};
+        words.erase(words.begin());
+        entry.arguments = JoinCommandLine(words);
+        AddText(Place(menu, type + ".desktop"), MenuEntryText(entry, false, false), true, false);
+        if (known.empty())
+            AddText(Place(FolderOf(RemoveBackslash(menu)) + "mime\\packages", type + ".xml"),
+                    KindText(kind, description, extension), false, false);
     }
 
     void AddSetting(const PackageRow& row) {

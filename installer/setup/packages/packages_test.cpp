@@ -172,6 +172,10 @@ TEST_F(PackageTest, InstallsAndRemovesWithoutATrace) {
 
     EXPECT_EQ(ReadIniText("probe", "folder", "", "C:\\Apps\\shared.ini"), folder);
     EXPECT_EQ(Content("C:\\Apps\\Probe\\own\\other.txt"), "somebody's own");
+    const std::string share = RootFolder() + "/.local/share/";
+    EXPECT_THAT(Content(share + "applications/Probe.Page.desktop"),
+                HasSubstr("engine.dll\" %f\nNoDisplay=true\nMimeType=application/x-probe.page;\n"));
+    EXPECT_THAT(Content(share + "mime/packages/Probe.Page.xml"), HasSubstr("<glob pattern=\"*.pag\"/>"));
 
     // Somebody has killed the setup of another version before it installed anything.
     const std::string killed = GetAppDataFolder(true) + "{killed}\\";
