@@ -207,6 +207,13 @@ void PloverDriverC::SwapWindows(int first, int second) {
     if (!State().started || IsScanning()) return;
     Log("SwapWindows(%d, %d)", {first, second});
     SDKTagBaseC& window = GetTag(tag::Window);
+    for (const int side : {first, second}) {
+        if (!IsLogging()) break;
+        const KeyValue selected(window, side);
+        Log("Tag values of Window %d are", {side});
+        for (SDKTagBaseC& tag : Tags())
+            if (tag.IsKeyedBy("Window")) Log("  %s=%s", {tag.GetName(), tag.GetValueText()});
+    }
     const auto swap = [&](auto get, auto set) {
         const auto of = [&](int side, auto work) {
             const KeyValue selected(window, side);
