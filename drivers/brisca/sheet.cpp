@@ -34,7 +34,7 @@ std::size_t SheetLayout::LineBytesOf(int side) const {
 
 void SheetReader::Begin(SheetLayout layout) {
     layout_ = std::move(layout);
-    held_ = {};
+    held_ = {HeldPieces(mostHeld), HeldPieces(mostHeld)};
     linesBefore_ = 0;
     isReadAhead_ = hasEnded_ = false;
 }
@@ -42,12 +42,9 @@ void SheetReader::Begin(SheetLayout layout) {
 void SheetReader::Read(BriscaDeviceC& device, int side, SDKMsgPtr& data) {
     if (layout_.IsPassedOn() && !isReadAhead_) return PassOn(device, data);
     auto& held = held_[static_cast<std::size_t>(side)];
-    while (held.empty() && !hasEnded_) ReadLines(device);
-    if (!held.empty()) {
-        data = std::move(held.front());
-        held.pop_front();
-    }
-    if (held.empty() && hasEnded_) throw error::EndOfData;
+    while (held.IsEmpty() && !hasEnded_) ReadLines(device);
+    if (!held.IsEmpty()) data = held.Take();
+    if (held.IsEmpty() && hasEnded_) throw error::EndOfData;
 }
 
 void SheetReader::ReadAhead(BriscaDeviceC& device) {
@@ -59,7 +56,7 @@ void SheetReader::ReadAhead(BriscaDeviceC& device) {
         }
         SDKMsgPtr data;
         const int failure = CatchError([&] { PassOn(device, data); });
-        if (data) held_[0].push_back(Take<SDKMsgDataC>(data));
+        if (data) held_[0].Add(Take<SDKMsgDataC>(data));
         if (failure && failure != error::EndOfData) throw failure;
     }
 }
@@ -69,13 +66,13 @@ PageImage SheetReader::MakePicture(int side) const {
     const std::size_t colours = wanted.parts.size();
     const std::size_t part = layout_.IsPassedOn() ? layout_.partBytes : wanted.width, line = part * colours;
     std::size_t lines = 0;
-    for (const Piece& piece : held_[static_cast<std::size_t>(side)]) lines += piece->Count() / line;
+    const HeldPieces& held = held_[static_cast<std::size_t>(side)];
+    held.ForEach([&](auto bytes) { lines += bytes.size() / line; });
     const int dotsOfByte = 8 / layout_.bits;
     PageImage picture(static_cast<int>(wanted.width) * dotsOfByte, static_cast<int>(lines),
                       layout_.bits * static_cast<int>(colours));
     int y = 0;
-    for (const Piece& piece : held_[static_cast<std::size_t>(side)]) {
-        const std::span<const std::uint8_t> bytes = std::as_const(*piece).Data();
+    held.ForEach([&](std::span<const std::uint8_t> bytes) {
         for (std::size_t at = 0; at + line <= bytes.size(); at += line) {
             std::uint8_t* to = picture.Row(y++);
             const std::uint8_t* from = &bytes[at];
@@ -90,7 +87,7 @@ PageImage SheetReader::MakePicture(int side) const {
             for (std::size_t x = 0; x < wanted.width; ++x)
                 for (std::size_t colour = 0; colour < colours; ++colour) *to++ = from[colour * part + x];
         }
-    }
+    });
     return picture;
 }
 
@@ -124,8 +121,8 @@ void SheetReader::ReadLines(BriscaDeviceC& device) {
     }
     const auto whole = std::span(lines_).first(length / line * line);
     for (std::size_t side = 0; side < held_.size(); ++side)
-        if (Piece piece = TakeSide(layout_, layout_.sides[side], whole, linesBefore_))
-            held_[side].push_back(std::move(piece));
+        if (auto piece = TakeSide(layout_, layout_.sides[side], whole, linesBefore_))
+            held_[side].Add(std::move(piece));
     linesBefore_ += static_cast<int>(whole.size() / line);
 }
 

@@ -10,10 +10,10 @@
 
 #include <array>
 #include <climits>
-#include <deque>
 #include <vector>
 
 #include "drivers/brisca/device.h"
+#include "drivers/brisca/held_pieces.h"
 #include "kit/scan/page_image.h"
 
 namespace brisca {
@@ -50,6 +50,7 @@ constexpr std::size_t PartBytes(int width, int bits) {
 class SheetReader {
   public:
     void Begin(SheetLayout layout);
+    std::size_t mostHeld = SIZE_MAX;  // bytes of each side that wait in memory
 
     // The next piece of a side, in whole lines. Throws error::EndOfData with the last one.
     void Read(BriscaDeviceC& device, int side, SDKMsgPtr& data);
@@ -64,14 +65,13 @@ class SheetReader {
     bool HasPassed() const { return hasEnded_; }  // the scanner has given all of it
 
   private:
-    using Piece = std::unique_ptr<SDKMsgDataC>;
     void PassOn(BriscaDeviceC& device, SDKMsgPtr& data);
     void ReadLines(BriscaDeviceC& device);
 
     SheetLayout layout_;
     std::vector<std::uint8_t> lines_;  // as they came
     int linesBefore_ = 0;              // of this sheet
-    std::array<std::deque<Piece>, 2> held_;
+    std::array<HeldPieces, 2> held_;
     bool isReadAhead_ = false;
     bool hasEnded_ = false;
 };

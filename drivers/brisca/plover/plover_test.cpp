@@ -37,6 +37,9 @@ TEST_F(Plover, DeliversWhatACameraOverThePaperSees) {
         for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Grey, ImageKind::Colour}) {
             host.Set(tag::ScanType, sides);
             host.SetKind(kind);
+            // Megabytes that wait in memory; what is beyond waits in a file.
+            WritePrivateProfileString("plover", "BufferSize", kind == ImageKind::Colour ? "0" : nullptr,
+                                      "setscan.ini");
             PutPaper("cheque*2");
             const auto pages = host.ScanAll();
             EXPECT_EQ(host.end, error::NoPage) << host.ErrorText(host.end);

@@ -9,6 +9,9 @@ using namespace brisca;
 void PloverDriverC::PrepareScan() {
     BriscaDriverC::PrepareScan();
     hasNewTones_ = false;
+    constexpr int usual = 64;  // megabytes
+    const int most = ReadDriverNumber("BufferSize", usual);
+    sheet_.mostHeld = static_cast<std::size_t>(most < 0 ? usual : most) << 20;
 }
 
 void PloverDriverC::DevStartBatch() {
