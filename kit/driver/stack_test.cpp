@@ -323,12 +323,14 @@ TEST_F(Stack, IsOfThePaperThatTheUsersCountryHas) {
     for (const auto& [country, size] : std::map<LANGID, const char*>{
              {0x0407, "A4 - 210 x 297 mm"}, {0x0809, "A4 - 210 x 297 mm"}, {0x0409, "Letter - 8.5 x 11 in"}}) {
         WritePrivateProfileString(driverName.c_str(), "DefaultPageSize", nullptr, "setscan.ini");
+        WritePrivateProfileString("Simulate", "Locale", std::to_string(country).c_str(), "setscan.ini");
         LW1_SetLanguageId(country);
         Start();
         char text[100] = "";
         host->driver.Send(message::GetText, TagParameter(tag::PageSize, sizeof text), text);
         EXPECT_STREQ(text, size) << country;
     }
+    WritePrivateProfileString("Simulate", nullptr, nullptr, "setscan.ini");
     LW1_SetLanguageId(language);
 }
 
