@@ -196,6 +196,14 @@ TEST_F(Jacana, ShortSheetsFillTheirPageOrEndIt) {
     ASSERT_THAT(pages, SizeIs(1)) << host->ErrorText(host->end);
     EXPECT_EQ(pages[0].tags.at(tag::ImageWidth) % 8, 0);
     EXPECT_EQ(pages[0].data.size(), lines * static_cast<std::size_t>(pages[0].tags.at(tag::ImageWidth)));
+    for (const int left : {200, 900}) {  // the page is the sheet all the same
+        Choose(Front, ImageKind::Grey, "cheque");
+        host->Set(tag::XPosition, left);
+        const auto moved = host->ScanAll();
+        ASSERT_THAT(moved, SizeIs(1)) << host->ErrorText(host->end);
+        EXPECT_TRUE(moved[0].data == pages[0].data) << left;
+    }
+    host->Set(tag::XPosition, 0);
 
     for (const LONG ahead : {0, 1}) {
         host->Set(tag::ScanAhead, ahead);
@@ -520,6 +528,10 @@ TEST_F(JacanaDialogs, TheEndorserPrintsAPatternToLookAt) {
     EXPECT_THAT(user.messages(), IsEmpty());
     ASSERT_EQ(scanner->Printed().size(), before + 1);
     EXPECT_EQ(scanner->Printed().back(), "test pattern");
+    constexpr int objectPosition = 0x31, release = 0x17;
+    const std::vector<int> commands = scanner->Received();
+    EXPECT_THAT(std::vector(commands.end() - 2, commands.end()), ElementsAre(objectPosition, release))
+        << "the sheet comes out";
     EXPECT_EQ(scanner->SheetsLeft(), 1u);
 }
 

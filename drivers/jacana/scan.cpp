@@ -33,8 +33,7 @@ void JacanaDriverC::DevStartWindow() {
     hasEnded_ = isComplete_ = isGood_ = false;
     const ScannedArea area = GetScannedArea();
     const int bits = IsImageType(BitonalImage) ? 1 : IsImageType(GreyImage) ? 8 : 24;
-    const TagLong width = detectedWidth_ ? detectedWidth_ : area.width;
-    lineBytes_ = static_cast<std::size_t>((width * bits + 7) / 8);
+    lineBytes_ = static_cast<std::size_t>((area.width * bits + 7) / 8);
     const std::size_t bytes = lineBytes_ * static_cast<std::size_t>(area.length);
     const bool isFixed = !IsOn("DetectPageSize") && !IsOn("LongPage");
     const TagLong compression = GetTagLong(tag::Compression);
@@ -163,7 +162,7 @@ bool JacanaDriverC::FillUpCoded(int lines) {
     const ScannedArea area = GetScannedArea();
     const TagLong wanted = mostCoded_ ? area.length : 1;
     if (lines >= wanted) return false;
-    const int width = static_cast<int>(detectedWidth_ ? detectedWidth_ : area.width);
+    const int width = static_cast<int>(area.width);
     std::vector<BYTE> page;
     if (lines > 0) page = DecodeGroup4(coded_, width, lines, static_cast<int>(GetTagLong(tag::FillOrder)));
     if (page.size() != lineBytes_ * static_cast<std::size_t>(lines)) return false;
@@ -192,7 +191,8 @@ void JacanaDriverC::DevEndBatch() {
         SendMode(ModeSelectScanWaitMode());
     }
     const bool isFeederClear = !Scan().IsFlatbed() && (!FeedsAhead() || feederIsEmpty_);
-    const bool endorses = IsOn("EndorserStringEnable") || IsOn("EndorserType");
+    const bool endorses = printsTest_ || IsOn("EndorserStringEnable") || IsOn("EndorserType") ||
+                          IsOn("EndorserPrintUnlessError");
     if (!isFeederClear || endorses) Eject();
     Release();
 }

@@ -270,9 +270,9 @@ std::span<const Setting> JacanaSettings() {
         // ---- Pages are straightened by the kit
         {.name = "MyDeskew", .choice = List({0, 1}), .saved = false, .fetch = FetchOther<"Deskew">, .store = StoreInAll<"Deskew">,
          .viewOf = {"Deskew"}},
-        {.name = "Deskew", .choice = List({0, 1}), .readOnly = Never, .saved = true},
-        {.name = "DeskewFillColor", .choice = List({0, 1}), .enabled = IsOn<"Deskew">, .readOnly = Never, .saved = true},
-        {.name = "DeskewDirection", .choice = List({0, 1, 2}, 1), .enabled = IsOn<"Deskew">, .readOnly = Never, .saved = true},
+        {.id = 4176, .name = "Deskew", .choice = List({0, 1}), .readOnly = Never, .saved = true},
+        {.id = 4208, .name = "DeskewFillColor", .choice = List({0, 1}), .enabled = IsOn<"Deskew">, .readOnly = Never, .saved = true},
+        {.id = 4212, .name = "DeskewDirection", .choice = List({0, 1, 2}, 1), .enabled = IsOn<"Deskew">, .readOnly = Never, .saved = true},
         {.name = "BlackBorderRemoval", .choice = List({0, 1}), .readOnly = Never, .saved = true},
         {.name = "BlackBorderColorThreshold", .choice = BorderThreshold<"Velmora Border Color Threshold", 97>,
          .enabled = IsOn<"BlackBorderRemoval">, .readOnly = Never, .saved = true},

@@ -37,7 +37,8 @@ void JacanaDriverC::FillSide(WindowDescriptor& window, int side) {
 }
 
 JacanaDriverC::ScannedArea JacanaDriverC::GetScannedArea() {
-    const ScannedPlace dots = GetScannedPlace(*this);
+    ScannedPlace dots = GetScannedPlace(*this);
+    if (detectedWidth_ && !IsOn("SubWindow")) dots.left = 0, dots.width = detectedWidth_;
     ScannedArea area{dots.left,
                      dots.top,
                      dots.width,
@@ -61,7 +62,7 @@ void JacanaDriverC::FillWindow(WindowDescriptor& window) {
     window.YAxisResolution = static_cast<std::uint32_t>(area.yResolution.Whole());
     window.XAxisUpperLeft = static_cast<std::uint32_t>(area.left);
     window.YAxisUpperLeft = static_cast<std::uint32_t>(area.top);
-    window.WindowWidth = static_cast<std::uint32_t>(detectedWidth_ ? detectedWidth_ : area.width);
+    window.WindowWidth = static_cast<std::uint32_t>(area.width);
     window.WindowLength = static_cast<std::uint32_t>(area.length);
     window.PaddingType = 1;
 
