@@ -2,6 +2,7 @@
 #include "drivers/oriole/driver.h"
 #include "kit/entry.h"
 #include "kit/module/catch_error.h"
+#include "kit/settings/rules.h"
 
 bool OrioleDriverC::CheckModel() {
     device_.ResetConnection();  // what another program has left unread
@@ -30,27 +31,36 @@ std::unique_ptr<SDKDriverBaseC> CreateDriver() {
 
 namespace {
 
-// Loads a curve or a pattern from a file that the user chooses.
-template <LRESULT (*load)(SDKDriverBaseC*, LPARAM)>
+// Loads a curve or a pattern from a file that the user chooses. Pages have it from then on.
+template <LRESULT (*load)(SDKDriverBaseC*, LPARAM), SettingName setting, SettingName own>
 LRESULT LoadTable(SDKDriverBaseC* driver, LPARAM window) {
     constexpr int wrongFile = -4702;
     try {
-        return load(driver, window);
+        load(driver, window);
     } catch (int code) {
         if (code == error::Cancelled) return 0;
         throw code == error::NothingThere ? wrongFile : code;
     }
+    if (SDKTagBaseC& chosen = driver->GetTagByName(setting); chosen.IsEnabled())
+        chosen.SetValueText(std::string(own));
+    driver->UpdateControls(true);
+    return 0;
 }
+
+template <int data, int length>
+constexpr auto LoadCurve = LoadTable<SDKGammaReadFunc<data, length>, "Gamma", "4">;
 
 }  // namespace
 
 const ModuleExport moduleExports[] = {
     KIT_EXPORTS,
-    {"_cmdGammaGray@8", 0, ExportedFunction(&LoadTable<SDKGammaReadFunc<1387, 1371>>)},
-    {"_cmdGammaRed@8", 0, ExportedFunction(&LoadTable<SDKGammaReadFunc<1384, 1368>>)},
-    {"_cmdGammaGreen@8", 0, ExportedFunction(&LoadTable<SDKGammaReadFunc<1385, 1369>>)},
-    {"_cmdGammaBlue@8", 0, ExportedFunction(&LoadTable<SDKGammaReadFunc<1386, 1370>>)},
-    {"_cmdDitherA@8", 0, ExportedFunction(&LoadTable<SDKDitherReadFunc<1352, 1304, 1336>>)},
-    {"_cmdDitherB@8", 0, ExportedFunction(&LoadTable<SDKDitherReadFunc<1353, 1305, 1337>>)},
+    {"_cmdGammaGray@8", 0, ExportedFunction(LoadCurve<1387, 1371>)},
+    {"_cmdGammaRed@8", 0, ExportedFunction(LoadCurve<1384, 1368>)},
+    {"_cmdGammaGreen@8", 0, ExportedFunction(LoadCurve<1385, 1369>)},
+    {"_cmdGammaBlue@8", 0, ExportedFunction(LoadCurve<1386, 1370>)},
+    {"_cmdDitherA@8", 0,
+     ExportedFunction(&LoadTable<SDKDitherReadFunc<1352, 1304, 1336>, "Dither", "Own pattern A">)},
+    {"_cmdDitherB@8", 0,
+     ExportedFunction(&LoadTable<SDKDitherReadFunc<1353, 1305, 1337>, "Dither", "Own pattern B">)},
 };
 const std::size_t moduleExportCount = std::size(moduleExports);

@@ -1,7 +1,9 @@
 #include <gmock/gmock.h>
 
+#include "kit/driver/testing/dialog_user.h"
 #include "kit/driver/testing/sheets.h"
 #include "kit/settings/capabilities.h"
+#include "platform/system/files.h"
 #include "platform/system/ini.h"
 #include "platform/system/time.h"
 #include "sim/simulator.h"
@@ -36,6 +38,8 @@ struct Oriole : testing::Test {
     static void Refill(const std::string& paper) { ::Refill(*scanner, paper); }
     static inline std::shared_ptr<sim::Scanner> scanner, onScsi;
 };
+
+struct OrioleDialogs : Oriole, DialogUser {};
 
 TEST_F(Oriole, DeliversWhatACameraOverThePaperSees) {
     DriverHost host("oriole");
@@ -196,6 +200,30 @@ TEST_F(Oriole, ChangesThePageAsTheSettingsSay) {
     DeliveredPage page;
     ASSERT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
     EXPECT_TRUE(page.data == Camera("letter", {.width = 848 * 12, .kind = ImageKind::Grey}).data);
+}
+
+TEST_F(OrioleDialogs, WhoLoadsACurveOrAPatternGetsIt) {
+    constexpr int more = 1021, loadGrey = 1104, curve = 1103, loadB = 1112, halftones = 1110;
+    std::string negative = "Negative\n256\n";
+    for (int level = 255; level >= 0; --level) negative += std::to_string(level) + '\n';
+    WriteWholeFile("C:\\negative.qxg", negative);
+    WriteWholeFile("C:\\dots.qxh",
+                   "Checks\n4 4\n64 192 64 192\n192 64 192 64\n64 192 64 192\n192 64 192 64\n");
+    DriverHost host("oriole");
+    host.SetKind(ImageKind::Lineart);
+    user.onDialog([&](HWND settings) {
+        OpenInner(settings, more, [&](HWND tones) {
+            user.chooseFile("C:\\negative.qxg");
+            Click(tones, loadGrey);
+            EXPECT_EQ(Text(tones, curve), "User defined");
+            user.chooseFile("C:\\dots.qxh");
+            Click(tones, loadB);
+            EXPECT_EQ(Text(tones, halftones), "Own pattern B");
+        });
+        Click(settings, IDOK);
+    });
+    host.driver.Send(message::ShowSetupDialog, 0, LPARAM{2});
+    EXPECT_THAT(user.messages(), IsEmpty());
 }
 
 TEST_F(Oriole, EndsTroubleWithAWordAndGoesOn) {
