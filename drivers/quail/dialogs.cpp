@@ -15,9 +15,10 @@ TagLong ToPercent(TagLong level) {
 
 }  // namespace
 
+// Also what is switched off for now: the user may choose another kind of image.
 LRESULT SetupStart(SDKDriverBaseC* driver, LPARAM) {
     for (const auto& [percent, level] : tones)
-        driver->GetTagByName(percent).SetLong(0, ToPercent(driver->GetTagLong(level)));
+        driver->GetTagByName(percent).SetCellLong(0, ToPercent(driver->GetTagByName(level).GetCellLong()));
     return 0;
 }
 

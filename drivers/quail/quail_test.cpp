@@ -3,6 +3,7 @@
 #include <thread>
 
 #include "imaging/dib.h"
+#include "kit/driver/testing/dialog_user.h"
 #include "kit/driver/testing/sheets.h"
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
@@ -199,6 +200,37 @@ TEST_F(Quail, HasAPanelThatStaysOpenBesideTheApplication) {
         ClickControl(GetDlgItem(panel.window, IDCANCEL));
         EXPECT_EQ(panel.window, 0u);
     }
+}
+
+struct QuailDialogs : Quail, DialogUser {};
+
+TEST_F(QuailDialogs, TheContrastWaitsWhilePagesAreBlackAndWhite) {
+    constexpr int blackAndWhite = 1010, colour = 1012, percent = 1052, contrast = 1281;
+    const auto use = [&](QuailHost& host, std::function<void(HWND)> act) {
+        user.onDialog([=](HWND settings) {
+            act(settings);
+            Click(settings, IDOK);
+        });
+        EXPECT_EQ(host.driver.Send(message::ShowSetupDialog, 0, LPARAM{2}), 0);
+    };
+    {
+        QuailHost host;
+        use(host, [&](HWND settings) {
+            Click(settings, colour);
+            Type(settings, percent, "100");
+        });
+        EXPECT_EQ(host.Get(contrast), 256);
+        use(host, [&](HWND settings) { Click(settings, blackAndWhite); });
+        host.driver.Send(message::WriteSettings);
+    }
+    QuailHost host;
+    host.driver.Send(message::ReadSettings);
+    use(host, [&](HWND settings) {
+        Click(settings, colour);
+        EXPECT_EQ(Text(settings, percent), "100");
+    });
+    EXPECT_EQ(host.Get(contrast), 256);
+    WritePrivateProfileString("quail-Lumbrisk Glimmerton 755", nullptr, nullptr, "setscan.ini");
 }
 
 TEST_F(Quail, TakesABitmapForThePageWhenToldSo) {

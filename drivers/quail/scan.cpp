@@ -1,10 +1,11 @@
 // A page: the scan object writes it into a file, and it is cut to the scan area here.
-#include <array>
 #include <cstring>
+#include <optional>
 
 #include "drivers/quail/driver.h"
 #include "imaging/bits.h"
 #include "imaging/dib.h"
+#include "platform/scsi/blocks.h"
 #include "platform/system/files.h"
 #include "platform/system/time.h"
 #include "platform/window/input.h"
@@ -53,12 +54,35 @@ static PageImage CutToArea(const Dib& page, int left, int top, int width, int li
     return area;
 }
 
-// Nothing was scanned: the bitmap has no width or no height.
-static bool IsEmpty(const std::string& bitmap) {
-    constexpr std::size_t place = 18;
-    std::array<std::int32_t, 2> size{1, 1};
-    if (bitmap.size() >= place + sizeof(size)) std::memcpy(size.data(), &bitmap[place], sizeof(size));
-    return size[0] <= 0 || size[1] == 0;
+// As the log has it.
+struct BitmapInfo : SDKCmdC {
+    explicit BitmapInfo(const BITMAPINFOHEADER& header) : SDKCmdC("BitmapInfo") {
+        biSize = header.biSize;
+        biWidth = static_cast<std::uint32_t>(header.biWidth);
+        biHeight = static_cast<std::uint32_t>(header.biHeight);
+        biPlanes = header.biPlanes;
+        biBitCount = header.biBitCount;
+        biCompression = header.biCompression;
+        biSizeImage = header.biSizeImage;
+        biXPelsPerMeter = static_cast<std::uint32_t>(header.biXPelsPerMeter);
+        biYPelsPerMeter = static_cast<std::uint32_t>(header.biYPelsPerMeter);
+        biClrUsed = header.biClrUsed;
+        biClrImportant = header.biClrImportant;
+    }
+    Dword biSize{this, "biSize"}, biWidth{this, "biWidth"}, biHeight{this, "biHeight"};
+    Word biPlanes{this, "biPlanes"}, biBitCount{this, "biBitCount"};
+    Dword biCompression{this, "biCompression"}, biSizeImage{this, "biSizeImage"};
+    Dword biXPelsPerMeter{this, "biXPelsPerMeter"}, biYPelsPerMeter{this, "biYPelsPerMeter"};
+    Dword biClrUsed{this, "biClrUsed"}, biClrImportant{this, "biClrImportant"};
+};
+
+// Of a bitmap file that is long enough to have one.
+static std::optional<BITMAPINFOHEADER> HeaderOf(const std::string& file) {
+    constexpr std::size_t place = 14;
+    BITMAPINFOHEADER header;
+    if (file.size() < place + sizeof(header)) return {};
+    std::memcpy(&header, &file[place], sizeof(header));
+    return header;
 }
 
 void QuailDriverC::DevStartWindow() {
@@ -71,7 +95,12 @@ void QuailDriverC::DevStartWindow() {
     hasSheet_ = false;
     const auto file = ReadWholeFile(path);
     if (!isSimulated_) DeleteFile(path.c_str());
-    if (!file || !file->starts_with("BM") || IsEmpty(*file)) throw error::NoPage;
+    // The sheet has gone through: without a page of it the scan isn't complete.
+    if (!file || !file->starts_with("BM")) throw isSimulated_ ? error::NoPage : error::PaperJam;
+    if (const auto header = HeaderOf(*file)) {
+        BitmapInfo(*header).Dump(1);
+        if (header->biWidth <= 0 || header->biHeight == 0) throw error::NoPage;  // nothing was scanned
+    }
     const auto page = ReadDib({reinterpret_cast<const std::uint8_t*>(file->data()), file->size()});
     if (!page) throw error::PaperJam;
 
