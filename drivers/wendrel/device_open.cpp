@@ -17,15 +17,6 @@ std::string_view ModelOf(const InquiryData& inquiry) {
 
 }  // namespace
 
-// A driver whose scanner has a twin leaves that one to the other driver.
-bool WendrelDriverC::CheckModel() {
-    if (tables_.ownProduct.empty()) return true;
-    InquiryData inquiry;
-    device_.SendCmdReadBlock(InquiryCDB(static_cast<int>(inquiry.GetLength())), inquiry);
-    const std::string_view product = ModelOf(inquiry);
-    return product == tables_.ownProduct;
-}
-
 void WendrelDriverC::OnStart() {
     SDKDriverBaseC::OnStart();
     OnScannerFound();

@@ -52,8 +52,6 @@ struct FamilyTables {
     std::span<const Setting> settings;
     DeviceHabits device;
     std::span<const ScannerModel> scanners;
-    // Where two drivers share their scanners, each has one for its own.
-    std::string_view ownProduct{};
     std::size_t windowLength = wendrel::SetWindowData::withoutChroma;
     bool obeysControlSheets = false;  // by itself; else the host looks for them
     int probedLength =
@@ -119,7 +117,6 @@ class WendrelDriverC : public SDKDriverBaseC {
     // ---- Life
 
     void OnStart() override;  // device_open.cpp
-    bool CheckModel() override;
     ResultWord MessageProc(UINT message, WPARAM param1, LPARAM param2) override;
     void SaveSettings(const SDKTagBaseC::Writer& write) override;
 

@@ -86,9 +86,9 @@ void SDKSTIPassthroughC::OpenStillImage(const std::string& name, bool local) {
     noDevice_ = false;
     for (const StiScanner& scanner : Io().Scanners()) {
         if (scanner.local != local || !EqualNoCase(NameOf(scanner), name) || !Offers(scanner)) continue;
-        if (!Io().Open(scanner, timeout_))
-            throw CommandThatOpensScanner().empty() ? error::NoDevice : error::ScannerClosed;
-        return;
+        if (Io().Open(scanner, timeout_)) return;
+        if (!CommandThatOpensScanner().empty()) throw error::ScannerClosed;
+        throw Io().IsTaken() ? error::DriverBusy : error::NoDevice;
     }
     throw error::NothingThere;
 }
@@ -98,12 +98,15 @@ void SDKSTIPassthroughC::ReleaseConnection() {
     if (io_) io_->Close();
 }
 
-// A scanner that was chosen by its name is the right one. While the user hasn't chosen yet, it is what it says it is.
+// A scanner that was chosen by its name is the right one. While the user hasn't chosen yet, it is what it says it is. Where
+// the name doesn't tell, only one of the driver's own ends the search.
 bool SDKSTIPassthroughC::MatchInquiry(const std::string& pattern, const std::string& mask, int length) {
     if (!stillImage_ || noDevice_) return SDKScsiC::MatchInquiry(pattern, mask, length);
     if (AsksAlways()) {
         hasAnswered_ = hasAnswered_ || Probe(wholeInquiry);
-        return hasAnswered_ && SDKScsiC::MatchInquiry(pattern, mask, length);
+        const bool isOwn = hasAnswered_ && SDKScsiC::MatchInquiry(pattern, mask, length);
+        foundStillImage_ = foundStillImage_ || isOwn;
+        return isOwn;
     }
     return !hasAnswered_ || SDKScsiC::MatchInquiry(pattern, mask, std::min(length, askedInquiry));
 }
@@ -129,7 +132,7 @@ bool SDKSTIPassthroughC::NextConnection(std::string& text, std::string& descript
         const StiScanner& scanner = *candidates_.back();
         candidates_.pop_back();
         if (!Answers(scanner)) continue;
-        foundStillImage_ = true;
+        foundStillImage_ = foundStillImage_ || !AsksAlways();
         text = (scanner.local ? "STI - " : "NET - ") + NameOf(scanner);
         description = scanner.name;
         return true;
@@ -188,6 +191,7 @@ void SDKSTIPassthroughC::Execute(std::span<const std::uint8_t> command, std::spa
         missing_ = data.size() - std::min(io_->Transferred(), data.size());
         ClearUnread(data, missing_);
     }
+    isReserved_ = status.IsReserved();
     std::ranges::copy(status.sense, sense_.begin());
     if (io_->HasTimedOut()) {
         Judge(error::TimedOut, nullptr);
@@ -199,6 +203,7 @@ void SDKSTIPassthroughC::Execute(std::span<const std::uint8_t> command, std::spa
 
 int SDKSTIPassthroughC::MapStatus(int code, const CommandStatus* status) {
     if (!stillImage_ || code != 0 || !status) return SDKScsiC::MapStatus(code, status);
+    if (isReserved_) throw error::ReservedByOther;
     switch (status->request) {
         case 0: throw error::CommandPending;
         case 1:

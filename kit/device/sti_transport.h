@@ -73,4 +73,5 @@ class SDKSTIPassthroughC : public SDKScsiC {
     bool listsScsi_ = false;
     bool foundStillImage_ = false;
     bool hasAnswered_ = false;  // to INQUIRY: the scanner that NextConnection has found last
+    bool isReserved_ = false;   // for others, as the last command has told
 };

@@ -56,8 +56,10 @@ bool ScsiIoTypeSTI::Open(const StiScanner& scanner, int timeout) {
     const Service& service = scanner.local ? system_ : network_;
     const HRESULT opened = service.object->CreateDevice(scanner.internalName.c_str(), sti::Status | sti::Data,
                                                         device_.Out(), nullptr);
-    if (FAILED(opened) || FAILED(device_->LockDevice(static_cast<DWORD>(timeout)))) Close();
-    return IsOpen();
+    const bool isMine = SUCCEEDED(opened) && SUCCEEDED(device_->LockDevice(static_cast<DWORD>(timeout)));
+    isTaken_ = !isMine && device_ && IsOnline();
+    if (!isMine) Close();
+    return isMine;
 }
 
 StiStatus ScsiIoTypeSTI::Execute(StiRecord record, std::span<const std::uint8_t> command,
@@ -101,6 +103,7 @@ StiStatus ScsiIoTypeSTI::Execute(StiRecord record, std::span<const std::uint8_t>
             request.sense = status.sense;
             end = device_->Escape(way, &request, sizeof request, nullptr, 0, &transferred_);
             status.status = FAILED(end) ? 0 : target == aspi::Good ? 1 : target == aspi::Busy ? 5 : 4;
+            if (target == aspi::ReservationConflict) status.sense[0] = target;
             break;
         }
     }
@@ -115,12 +118,16 @@ bool ScsiIoTypeSTI::IsHighSpeed() {
            answer == 1;
 }
 
+bool ScsiIoTypeSTI::IsOnline() {
+    StiDeviceStatus status;
+    return SUCCEEDED(device_->GetStatus(&status)) && status.online;
+}
+
 std::size_t ScsiIoTypeSTI::Read(std::span<std::uint8_t> buffer) {
     auto length = static_cast<DWORD>(buffer.size());
     if (!device_) return 0;
     if (SUCCEEDED(device_->RawReadData(buffer.data(), &length, nullptr))) return length;
-    StiDeviceStatus status;
-    if (FAILED(device_->GetStatus(&status)) || !status.online) throw error::NoDevice;
+    if (!IsOnline()) throw error::NoDevice;
     return 0;  // it has nothing to say yet
 }
 

@@ -29,8 +29,9 @@ class ScsiIoTypeSTI {
     // The scanner whose button started this program, or null.
     const StiScanner* Launching() const { return launching_; }
 
-    // False when it can't be had: another program holds it until the time-out, or it has gone.
+    // False when it can't be had: another program holds it until the time-out (IsTaken), or it has gone.
     bool Open(const StiScanner& scanner, int timeout);
+    bool IsTaken() const { return isTaken_; }
     void Close() { device_.Reset(); }
     bool IsOpen() const { return static_cast<bool>(device_); }
     bool IsLocal() const { return isLocal_; }
@@ -54,6 +55,7 @@ class ScsiIoTypeSTI {
     static Service Load(const char* library, const char* function);
     void List(const Service& service, bool local);
     void FindLaunching();
+    bool IsOnline();
 
     Service system_;
     Service network_;
@@ -63,4 +65,5 @@ class ScsiIoTypeSTI {
     DWORD transferred_ = 0;
     bool hasTimedOut_ = false;
     bool isLocal_ = true;
+    bool isTaken_ = false;
 };

@@ -149,8 +149,17 @@ TEST(Connections, AreChosenByTheirText) {
 // Its number says nothing of the scanner, so that is asked.
 TEST(Connections, ByTheirPlaceTellTheScanner) {
     TestDevice device({}, {.name = StiName::Place});
-    EXPECT_THAT(device.Connections(), ElementsAre(Pair("STI - 00", "TK-3 USB"), Pair("STI - 01", "Camera"),
-                                                  Pair("NET - 00", "TK-4 Net")));
+    for (const char* type : {"06", "07"}) {
+        std::vector<std::string> found;
+        device.BeginConnections();
+        for (std::string text, description; device.NextConnection(text, description);) {
+            found.push_back(text);
+            device.MatchInquiry(type, "1", 36);
+        }
+        // Those of other makers don't hide the driver's own on SCSI.
+        EXPECT_EQ(found.size(), std::string(type) == "06" ? 3u : 4u);
+        EXPECT_THAT(found, testing::IsSupersetOf({"STI - 00", "STI - 01", "NET - 00"}));
+    }
     device.SetConnection("STI - 01");
     EXPECT_TRUE(device.MatchInquiry("06", "1", 36));
     EXPECT_FALSE(device.MatchInquiry("07", "1", 36));
@@ -228,7 +237,7 @@ TEST(Connections, OfAScannerThatAnotherProgramHolds) {
 
     TestDevice device;
     device.SetTimeout(50);
-    EXPECT_EQ(ErrorOf([&] { device.SetConnection("STI - TK-3 USB"); }), error::NoDevice);
+    EXPECT_EQ(ErrorOf([&] { device.SetConnection("STI - TK-3 USB"); }), error::DriverBusy);
     EXPECT_EQ(device.Connections().size(), 2u);
     TestDevice skipping({}, {.listsBusyScanners = false});
     EXPECT_EQ(skipping.Connections().size(), 1u);

@@ -58,27 +58,25 @@ int SDKDriverBaseC::ShowAreaDialog(HWND parent, int flags) {
     return RunDialog(parent, "AREADIALOG", flags);
 }
 
-// The list of scanners is made anew. What is chosen there is the driver's at once, so that its other settings follow;
-// Cancel takes it back.
+// The list of scanners is made anew. OK stores what is chosen there, for every program of the user.
 int SDKDriverBaseC::ShowConfigureDialog(HWND parent) {
-    constexpr const char* choices[] = {"Model", "Connection", "DefaultPageSize"};
-    std::vector<std::string> before;
-    for (const char* choice : choices) before.push_back(ReadDriverSetting(choice));
-
-    GetScannerList() = {.acceptsAnything = false};
+    const std::string pageSize = ReadDriverSetting("DefaultPageSize");
+    GetScannerList().LookAnew();
     SDKTagBaseC* configuration = FindTag(tag::Configuration);
     if (configuration && !HasScanners(*configuration) && !CommandThatOpensScanner().empty())
         throw error::ScannerClosed;
-    std::optional<OkWithScanner> ok;
-    if (configuration) ok.emplace(*this);
-    const int end = RunDialog(parent, "CONFIGUREDIALOG", DialogKeepsChanges | DialogReportsCancel);
-    ok.reset();
+    int end = 0;
+    {
+        const Meanwhile choosing(GetScannerList().isBeingChosen, true);
+        std::optional<OkWithScanner> ok;
+        if (configuration) ok.emplace(*this);
+        end = RunDialog(parent, "CONFIGUREDIALOG", DialogKeepsChanges | DialogReportsCancel);
+    }
     if (end == 0) {
         if (configuration) configuration->SetAscii(configuration->GetAscii());
         return end;
     }
-    for (std::size_t i = 0; i < before.size(); ++i)
-        if (ReadDriverSetting(choices[i]) != before[i]) WriteDriverSetting(choices[i], before[i]);
+    if (ReadDriverSetting("DefaultPageSize") != pageSize) WriteDriverSetting("DefaultPageSize", pageSize);
     if (configuration) configuration->ResetAllCells();
     ReloadPageSizes();
     return end;
@@ -94,9 +92,9 @@ int SDKDriverBaseC::ShowNetworkManager(HWND parent, int flags) {
 LRESULT SDKNetworkDialogFunc(SDKDriverBaseC* driver, LPARAM window) {
     const HWND button = static_cast<HWND>(window);
     const HWND parent = GetParent(button);
-    driver->GetScannerList() = {.acceptsAnything = false};
+    driver->GetScannerList().LookAnew();
     driver->ShowNetworkManager(parent ? parent : button, 0);
-    driver->GetScannerList() = {.acceptsAnything = false};
+    driver->GetScannerList().LookAnew();
     driver->UpdateControls(true);
     return 0;
 }

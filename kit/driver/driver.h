@@ -120,6 +120,9 @@ class SDKDriverBaseC : public ScanHooks {
     // the next number as soon as a sheet has its own: whatever becomes of the program, none is printed twice.
     void StoreForGood(SDKTagBaseC& tag, TagLong value);
     void RecallStored(SDKTagBaseC& tag);  // for OnStart
+    // After others have had the scanner, or looked for one. Whatever has been chosen meanwhile, here or in another program,
+    // this driver goes on with its own.
+    void ReconnectScanner();
     // For OnStart: holds it until the driver closes or starts anew. A start that fails lets it go at once.
     void KeepClaim(DeviceClaim claim) { claims_.push_back(std::move(claim)); }
 
@@ -232,7 +235,7 @@ class SDKDriverBaseC : public ScanHooks {
     void FindScanner();
     bool ConnectScanner();
     bool ChooseOnlyScanner();
-    void ReconnectScanner();
+    bool HasChosenScanner();
     void SetUpHelp(int model);
 
     SDKDevC noDevice_;
@@ -246,6 +249,8 @@ class SDKDriverBaseC : public ScanHooks {
     LPARAM callbackUser_ = 0;
     std::atomic<TagLong> yield_ = 0;
     bool deviceIsOpen_ = false;
+    std::string connection_;      // of the scanner in use
+    bool otherIsChosen_ = false;  // its turn comes when the pages of this one have been fetched
     int startFailure_ = error::NoConfiguration;  // of the last start; 0: the scanner is there
     std::vector<DeviceClaim> claims_;
     DeviceClaim startClaim_;    // while the scanner is made ready

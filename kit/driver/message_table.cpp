@@ -11,6 +11,7 @@
 #include "kit/driver/settings_file.h"
 #include "kit/module/catch_error.h"
 #include "platform/system/meanwhile.h"
+#include "platform/system/text.h"
 #include "runtime/lw1.h"
 
 // Handlers: what they return is the result, what they throw becomes one.
@@ -185,20 +186,25 @@ struct DriverMessages {
     }
 
     static ResultWord ShowConfigure(const Call& call) {
-        const auto scanner = [] {
-            return std::pair(ReadDriverSetting("Model"), ReadDriverSetting("Connection"));
-        };
-        const auto before = scanner();
-        const int end = call.driver.ShowConfigureDialog(call.Window());
-        if (call.driver.State().started && !call.driver.IsScanning())
-            scanner() == before ? call.driver.ReconnectScanner() : StartWithOther(call);
-        return end == error::Cancelled ? 0 : call.driver.ToResult(end);
+        SDKDriverBaseC& driver = call.driver;
+        const int end = driver.ShowConfigureDialog(call.Window());
+        if (driver.State().started && end == 0) driver.otherIsChosen_ = !IsChosen(driver);
+        if (driver.State().started && !driver.IsScanning()) driver.ReconnectScanner();
+        FollowChoice(call);
+        return end == error::Cancelled ? 0 : driver.ToResult(end);
     }
 
-    // Another scanner may be of another kind. What both have stays as it is set.
-    static void StartWithOther(const Call& call) {
+    static bool IsChosen(SDKDriverBaseC& driver) {
+        return EqualNoCase(ReadDriverSetting("Model"), driver.GetTag(tag::ScannerId).GetAscii()) &&
+               EqualNoCase(ReadDriverSetting("Connection"), driver.connection_);
+    }
+
+    // Another scanner may be of another kind. What both have stays as it is set. Sheets that have gone through the one before
+    // are still fetched.
+    static void FollowChoice(const Call& call) {
         constexpr int ofApplication[] = {tag::YieldProcedure, tag::ScanAhead, tag::ScanAheadMaxPages};
         SDKDriverBaseC& driver = call.driver;
+        if (driver.pages_->HasPages() || !std::exchange(driver.otherIsChosen_, false)) return;
         std::map<std::string, std::string> settings;
         const auto write = [&](const std::string& key, const std::string& value) { settings[key] = value; };
         const auto read = [&](const std::string& key) {
@@ -285,6 +291,7 @@ struct DriverMessages {
     // A driver may be started anew in the middle of a scan. Its own OnStart finds nothing running, and nothing claimed.
     static ResultWord Start(const Call& call) {
         SDKDriverBaseC& driver = call.driver;
+        driver.otherIsChosen_ = false;
         driver.pages_->Flush();
         driver.pages_->ForgetNoPage();
         driver.claims_.clear();
@@ -308,6 +315,7 @@ struct DriverMessages {
 
     // Who didn't get the scanner has no say over its paper either, whether the application has heeded that or not.
     static PageReader& PagesOfStarted(const Call& call) {
+        FollowChoice(call);
         if (call.driver.startFailure_) throw call.driver.startFailure_;
         return *call.driver.pages_;
     }

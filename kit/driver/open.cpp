@@ -141,6 +141,7 @@ bool SDKDriverBaseC::ConnectScanner() {
     State().model = model->number;
     OpenDevice();
     Device().SetConnection(connection);
+    connection_ = connection;
     startClaim_ = {};
     pages_->ClaimScanner();  // before anybody speaks to it: it may be scanning
     startClaim_ = ClaimPlace(Device());
@@ -152,10 +153,11 @@ bool SDKDriverBaseC::ConnectScanner() {
     return true;
 }
 
-// Looks for scanners. A single one needs no question, unless nobody knows whether it is there.
+// Looks for scanners. A single one needs no question, unless nobody knows whether it is there, or the user has chosen
+// another one, which may be switched off.
 bool SDKDriverBaseC::ChooseOnlyScanner() {
     SDKTagBaseC* configuration = FindTag(tag::Configuration);
-    if (!configuration) return false;
+    if (!configuration || HasChosenScanner()) return false;
     ScannerList& list = GetScannerList();
     const bool acceptedAnything = std::exchange(list.acceptsAnything, false);
     const TextItems scanners = configuration->GetChoice().GetTextItems();
@@ -173,11 +175,18 @@ bool SDKDriverBaseC::ChooseOnlyScanner() {
     return true;
 }
 
-// After the user has looked for scanners while this one is in use.
+bool SDKDriverBaseC::HasChosenScanner() {
+    const std::string wanted = GetTag(tag::ScannerId).GetAscii(), chosen = ReadDriverSetting("Model");
+    const bool isKnown = std::ranges::any_of(
+        ModelNames(), [&](const ModelName& model) { return EqualNoCase(model.name, chosen); });
+    return isKnown && !ReadDriverSetting("Connection").empty() &&
+           (wanted.empty() || EqualNoCase(wanted, chosen));
+}
+
 void SDKDriverBaseC::ReconnectScanner() {
     Device().ReleaseConnection();
     try {
-        Device().SetConnection(ReadDriverSetting("Connection"));
+        Device().SetConnection(connection_);
     } catch (int code) {
         if (code != error::NothingThere) throw;
     }

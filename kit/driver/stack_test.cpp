@@ -103,15 +103,22 @@ std::string Describe(const DeliveredPage& page) {
 class Stack : public testing::Test {
   protected:
     static void SetUpTestSuite() {
-        const Sample sample = ReadSample();
+        Sample sample = ReadSample();
         const std::string &name = sample.scanner.at("Product"), &connection = sample.scanner.at("Connection");
         scanner = sim::AddScanner(name, sample.scanner);
         profile = sample.scanner.at("Profile");
         WritePrivateProfileString(driverName.c_str(), "Model", sample.model.c_str(), "setscan.ini");
-        WritePrivateProfileString(driverName.c_str(), "Connection",
-                                  (connection == "Still Image" ? "STI - " + name : connection).c_str(),
-                                  "setscan.ini");
+        Choose(connection == "Still Image" ? "" : connection);
+        model = sample.model;
+        if (!connection.starts_with("SCSI")) return;
+        sample.scanner["Connection"] = twinsPlace;
+        twin = sim::AddScanner("Twin", sample.scanner);
+        twin->Unplug();
     }
+    static void Choose(const std::string& connection) {  // as another program does
+        WritePrivateProfileString(driverName.c_str(), "Connection", connection.c_str(), "setscan.ini");
+    }
+    static std::string Chosen() { return ReadIniText(driverName.c_str(), "Connection", "", "setscan.ini"); }
     void TearDown() override {
         Close();
         testclock::Restore();
@@ -147,7 +154,9 @@ class Stack : public testing::Test {
     }
 
     static inline std::shared_ptr<sim::Scanner> scanner;
-    static inline std::string profile;
+    static inline std::string profile, model;
+    static constexpr char twinsPlace[] = "SCSI 4";
+    static inline std::shared_ptr<sim::Scanner> twin;  // of the same kind, and switched off
     std::optional<Application> host;
     std::vector<std::size_t> bytes;
     ModalScript user;
@@ -243,6 +252,69 @@ TEST_F(Stack, IsForWhoHasTheScanner) {
     Start();
     Refill(sheets);
     EXPECT_EQ(Fetch(ways[0]), pages);
+}
+
+// Of two alike, too, and whatever other programs choose meanwhile.
+TEST_F(Stack, ComesFromTheScannerThatTheUserHasChosen) {
+    if (!twin) return;
+    Start();
+    const std::string own = Chosen();
+    Refill(sheets);
+    const std::vector<std::string> pages = Fetch(ways[0]);
+    twin->PlugIn();
+    ::Refill(*twin, "letter*2");
+
+    Choose(twinsPlace);
+    user.onDialog([](HWND dialog) { ClickControl(GetDlgItem(dialog, IDCANCEL)); });
+    EXPECT_EQ(host->driver.Send(message::ShowConfigureDialog, 0, LPARAM{0}), 0);
+    Refill(sheets);
+    EXPECT_EQ(Fetch(ways[0]), pages) << "cancelled";
+    EXPECT_EQ(twin->SheetsLeft(), 2u);
+
+    // With OK, the other begins when all that has gone through the first one has been fetched.
+    for (const LONG ahead : {-1, 0}) {
+        SCOPED_TRACE(ahead);
+        Choose(own);
+        Start();
+        host->ScanAhead(ahead);
+        Refill("letter*3");
+        ::Refill(*twin, "letter");
+        DeliveredPage page;
+        ASSERT_TRUE(host->Scan(page));
+        Sleep(10'000);  // others are on their way
+        user.onDialog([&](HWND dialog) {
+            host->Set(tag::Configuration, (model + " on " + twinsPlace).c_str());
+            ClickControl(GetDlgItem(dialog, IDOK));
+        });
+        EXPECT_EQ(host->driver.Send(message::ShowConfigureDialog, 0, LPARAM{0}), 0);
+        EXPECT_EQ(Chosen(), twinsPlace);
+        std::size_t sides = 1;
+        while (host->ScanNext(page)) ++sides;
+        sides += host->ScanAll().size();
+        EXPECT_EQ(sides, 2 * (3 - scanner->SheetsLeft() + 1)) << "nothing of what went through is lost";
+        EXPECT_EQ(twin->SheetsLeft(), 0u);
+    }
+
+    // One that is switched off stays the chosen one, and the user is asked.
+    Close();
+    Choose(own);
+    scanner->Unplug();
+    ::Refill(*twin, "letter");
+    int asked = 0;
+    user.onEveryDialog([&](HWND dialog) {
+        ++asked;
+        ClickControl(GetDlgItem(dialog, IDCANCEL));
+    });
+    host.emplace();
+    EXPECT_LT(host->result, 0);
+    EXPECT_EQ(asked, 1);
+    EXPECT_EQ(Chosen(), own);
+    scanner->PlugIn();
+    Start();
+    Refill(sheets);
+    EXPECT_EQ(Fetch(ways[0]), pages) << "switched on again";
+    EXPECT_EQ(twin->SheetsLeft(), 1u);
+    twin->Unplug();
 }
 
 TEST_F(Stack, EndsThoughASideNeverDoes) {

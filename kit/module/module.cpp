@@ -49,7 +49,10 @@ int ReadDriverNumber(const char* key, int usual) {
     return std::atoi(ReadDriverSetting(key, std::to_string(usual)).c_str());
 }
 
+void WriteDriverSettings(const IniValues& values) {
+    if (!WriteIniValues(SDKGetModuleBaseName().c_str(), values, settingsFile)) throw error::WriteFailed;
+}
+
 void WriteDriverSetting(const char* key, const std::string& value) {
-    if (!WriteIniValues(SDKGetModuleBaseName().c_str(), {{key, value}}, settingsFile))
-        throw error::WriteFailed;
+    WriteDriverSettings({{key, value}});
 }

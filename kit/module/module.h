@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/system/ini.h"
 #include "platform/types.h"
 
 inline constexpr char settingsFile[] = "setscan.ini";
@@ -27,7 +28,8 @@ struct ModelName {
 };
 std::vector<ModelName> ModelNames();
 
-// One key of the driver's own section of setscan.ini.
+// The driver's own section of setscan.ini.
 std::string ReadDriverSetting(const char* key, const std::string& fallback = {});
 int ReadDriverNumber(const char* key, int usual = 0);
 void WriteDriverSetting(const char* key, const std::string& value);  // throws -4512
+void WriteDriverSettings(const IniValues& values);                   // all of them or none

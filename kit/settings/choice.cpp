@@ -23,8 +23,8 @@ int SDKChoiceBaseC::GetCount() const {
 }
 
 int SDKChoiceBaseC::ItemIndex(int item) const {
-    if (item == RangeMinimum || item == -1) return 0;
     const int count = GetCount();
+    if (item == RangeMinimum || item == -1) item = 0;
     if (item == RangeMaximum || item == -2) item = count - 1;
     if (item < 0 || item >= count) throw error::NothingThere;
     return item;

@@ -93,12 +93,11 @@ SDKChoiceBaseC Scanners(SDKTagBaseC& tag) {
 }
 
 void KeepScanner(SDKTagBaseC& tag) {
+    if (tag.GetDriver().GetScannerList().isBeingChosen) return;
     const std::string text = tag.GetCellAscii();
     if (text == Localised(noScanner)) return WriteDriverSetting("Connection", "");
-    const auto scanner = ScannerChoice::Parse(text);
-    if (!scanner) return;
-    WriteDriverSetting("Model", scanner->model);
-    WriteDriverSetting("Connection", scanner->connection);
+    if (const auto scanner = ScannerChoice::Parse(text))
+        WriteDriverSettings({{"Model", scanner->model}, {"Connection", scanner->connection}});
 }
 
 void ResetScanner(SDKTagBaseC& tag) {
@@ -118,7 +117,7 @@ bool CanRescan(SDKTagBaseC& tag) {
 void Rescan(SDKTagBaseC& tag, int, TagLong value) {
     if (value != 1) return;
     tag.GetDriver().Device().Rescan();
-    tag.GetDriver().GetScannerList() = {.acceptsAnything = false};
+    tag.GetDriver().GetScannerList().LookAnew();
 }
 
 // ---- Feeding

@@ -48,7 +48,10 @@ enum DialogFlag : int {
 struct ScannerList {
     bool acceptsAnything = true;  // nobody has asked yet
     bool isListed = false;        // clear it to have them looked for again
+    bool isBeingChosen = false;   // in a dialog: nothing is stored before OK
     TextItems scanners{};         // "TK-37 on SCSI 3", with the number of the model
+
+    void LookAnew() { acceptsAnything = isListed = false; }
 };
 
 // Whose the settings "Deskew" and "BlackBorderRemoval" are. The kit straightens pages by them and shows them in its

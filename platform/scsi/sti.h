@@ -30,6 +30,8 @@ struct StiStatus {
 
     // Status 5 with the words 8 and 0: the scanner is at work, ask again.
     bool IsBusy() const { return status == 5 && sense[0] == 8 && !sense[1] && !sense[2] && !sense[3]; }
+    // Status 4 with the word 18h, which no sense data begin with: another program or computer has it.
+    bool IsReserved() const { return status == 4 && sense[0] == 0x18; }
 };
 
 enum class StiDirection : DWORD { None = 0, In = 1, Out = 2, Control = 3 };

@@ -46,6 +46,7 @@ Outcome Run(ScsiUnit& scanner, StiDirection direction, std::span<const std::uint
     } else if (result.adapterStatus != 0 || result.targetStatus != 0) {
         status.status = 4;
         std::copy_n(result.sense.begin(), result.senseLength, status.sense);
+        if (result.targetStatus == aspi::ReservationConflict) status.sense[0] = aspi::ReservationConflict;
     }
     return outcome;
 }
@@ -86,9 +87,10 @@ StiCommandEnd RunSigned(ScsiUnit& scanner, const StiSignedRequest& request) {
         Run(scanner, direction, CommandBytes(request.command, request.commandLength),
             {static_cast<std::uint8_t*>(request.data), request.dataLength}, request.timeout);
     if (request.status)
-        *request.status = status.status == 1 ? aspi::Good
-                          : status.IsBusy()  ? aspi::Busy
-                                             : aspi::CheckCondition;
+        *request.status = status.status == 1    ? aspi::Good
+                          : status.IsBusy()     ? aspi::Busy
+                          : status.IsReserved() ? aspi::ReservationConflict
+                                                : aspi::CheckCondition;
     if (request.sense) std::ranges::copy(status.sense, request.sense);
     return end;
 }

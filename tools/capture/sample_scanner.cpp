@@ -132,13 +132,12 @@ void ChooseModel(const std::string& driver, const Sample& sample, bool isColour)
     const HMODULE module = LoadLibrary((driver + ".qxn").c_str());
     const UINT number = static_cast<UINT>(std::stoi(sample.at("Model")));
     const std::string model = FindString(module, number).value_or("");
-    const std::string &connection = sample.at("Connection"), &name = sample.at("Product");
+    const std::string& connection = sample.at("Connection");
     Select(driver);
     Write("setscan.ini", driver,
+          // How it is called on Still Image its driver finds out: there is no other.
           {{"Model", model},
-           {"Connection", connection == "Still Image" ? "STI - " + name
-                          : connection == "Network"   ? "NET - " + name
-                                                      : connection}});
+           {"Connection", connection == "Still Image" || connection == "Network" ? "" : connection}});
     const std::string settings = driver + "-" + model;
     Write("setscan.ini", settings, {{"PageSize", "Letter - 8.5 x 11 in"}});
     for (const std::string side : {"", "(1)", "(-1)"}) {  // some drivers have both in one, others apart

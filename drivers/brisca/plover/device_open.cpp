@@ -210,14 +210,13 @@ void PloverDriverC::LendScanner() {
     isLent_ = true;
     GetTagByName("DisableTimer").SetLong(0, 1);  // dialogs don't ask the scanner meanwhile
     panel_.Tell(ScanPanel::State::Busy);
-    lentPlace_ = device_.Place();
     device_.ReleaseConnection();
 }
 
 void PloverDriverC::TakeScannerBack() {
     isLent_ = false;
     CatchError([&] {  // whoever speaks to it next hears that it's gone
-        device_.SetConnection(lentPlace_);
+        ReconnectScanner();
         device_.ResetConnection();
     });
     GetTagByName("DisableTimer").SetLong(0, 0);

@@ -205,7 +205,6 @@ class PloverDriverC final : public BriscaDriverC {
     } host_;
     UINT_PTR keepAwakeTimer_ = 0;
     bool isLent_ = false;
-    std::string lentPlace_;
     std::atomic<int> totalCount_ = 0;  // as last known
     int panelCount_ = 0;               // that the scanner has
     std::optional<DriverLanguage> language_;

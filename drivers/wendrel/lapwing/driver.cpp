@@ -14,9 +14,12 @@ std::unique_ptr<SDKDriverBaseC> CreateDriver() {
     static const FamilyTables tables{
         .capabilities = LapwingModels,
         .settings = LapwingSettings(),
-        .device = {.names = names, .sense = sense, .ownErrors = OwnTransportErrors::NotOverNetwork},
+        // Two drivers share these names. Each has the scanner that calls itself as its model does.
+        .device = {.names = names,
+                   .sense = sense,
+                   .ownErrors = OwnTransportErrors::NotOverNetwork,
+                   .stillImage = {.record = StiRecord::Plain, .asksForModel = true}},
         .scanners = scanners,
-        .ownProduct = ownScanner,
         .probedLength = 17,
         .errorWithoutScanner = error::NoConfiguration,
     };
