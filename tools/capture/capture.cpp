@@ -131,13 +131,14 @@ void Batch::Report(IWkPage& page) {
 
 ExitCode Run(const Options& options) {
     const ApartmentScope apartment;
-    const ComPtr<IWkEngine> engine = CreateEngine();
+    ComPtr<IWkEngine> engine = CreateEngine();
     if (options.hasWindow && !HasScreen()) throw std::runtime_error(Text(TEXT_NO_SCREEN));
     if (!SetUp(*engine, options)) return Done;
     Choose(*engine, "PAPERSOURCE", "PAPERSOURCES", options.source);
     Choose(*engine, "PAPERSIZE", "PAPERSIZES", options.size);
     if (options.hasWindow) {
-        ScanWindow(*engine, options.folder).Show();
+        const auto connect = [&] { return engine ? std::exchange(engine, {}) : CreateEngine(); };
+        ScanWindow(connect, options.folder).Show();
         return Done;
     }
     Check(engine->put_SinglePage(options.isSinglePage ? VARIANT_TRUE : VARIANT_FALSE));

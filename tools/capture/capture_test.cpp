@@ -94,8 +94,11 @@ TEST(Capture, HasAWindowForStackAfterStack) {
     WritePrivateProfileString("TK-38", "Paper", "letter*2000", "scanners.ini");
     const std::filesystem::path folder = std::string(std::getenv("SCANNING_ROOT")) + "/scans";
     const ApartmentScope apartment;
-    ComPtr<IWkEngine> engine;
-    ASSERT_EQ(CreateObject("lynx.WkEngine", engine), S_OK);
+    const auto connect = [] {
+        ComPtr<IWkEngine> engine;
+        EXPECT_EQ(CreateObject("lynx.WkEngine", engine), S_OK);
+        return engine;
+    };
     ModalScript user;
     user.onDialog([&](HWND window) {
         const auto waitFor = [&](const char* words) {
@@ -117,9 +120,17 @@ TEST(Capture, HasAWindowForStackAfterStack) {
             waitFor("next paper");
         }
         EXPECT_GE(SendMessage(GetDlgItem(window, PAGE_LIST), LB_GETCOUNT, 0, 0), 4);
+        testclock::Advance(30'000);
+        RunWaitingMessages();
+        EXPECT_THAT(Type("capture --single --folder " + (folder / "others").string()).text,
+                    HasSubstr("1 page"));
+        ClickControl(GetDlgItem(window, SCAN));
+        waitFor("so far: 2");
+        ClickControl(GetDlgItem(window, SCAN));
+        waitFor("next paper");
         ClickControl(GetDlgItem(window, IDCANCEL));
     });
-    ScanWindow(*engine, folder).Show();
+    ScanWindow(connect, folder).Show();
     EXPECT_TRUE(exists(folder / "page-004.tif"));
     EXPECT_THAT(Type("capture --window").text, HasSubstr("need a screen"));
 }

@@ -14,11 +14,29 @@
 
 namespace fs = std::filesystem;
 
-ScanWindow::ScanWindow(IWkEngine& engine, const fs::path& folder)
-    : engine_(engine), folder_(fs::absolute(folder).lexically_normal()) {
+constexpr UINT_PTR restTimer = 1;
+
+ScanWindow::ScanWindow(Connect connect, const fs::path& folder)
+    : connect_(std::move(connect)), folder_(fs::absolute(folder).lexically_normal()) {}
+
+IWkEngine& ScanWindow::Engine() {
+    if (engine_) return *engine_;
+    engine_ = connect_();
     events_ = EventConnection(
-        &engine, engineEvents,
+        engine_.Get(), engineEvents,
         MakeListener(engineEvents, [this](DISPID event, auto arguments) { Hear(event, arguments); }));
+    return *engine_;
+}
+
+void ScanWindow::RestSoon() {
+    constexpr UINT patience = 10'000;  // milliseconds; the next stack may follow at once
+    if (engine_ && !isScanning_) SetTimer(dialog_, restTimer, patience, nullptr);
+}
+
+void ScanWindow::Rest() {
+    KillTimer(dialog_, restTimer);
+    events_ = {};
+    engine_.Reset();
 }
 
 void ScanWindow::Show() {
@@ -36,7 +54,9 @@ INT_PTR ScanWindow::Procedure(HWND dialog, UINT message, WPARAM wParam, LPARAM l
         return TRUE;
     }
     auto* window = reinterpret_cast<ScanWindow*>(GetWindowLongPtr(dialog, DWLP_USER));
+    if (window && message == WM_TIMER) return window->Rest(), TRUE;
     if (!window || message != WM_COMMAND) return FALSE;
+    KillTimer(dialog, restTimer);
     try {
         window->OnCommand(LOWORD(wParam), HIWORD(wParam));
     } catch (const fs::filesystem_error& error) {
@@ -44,6 +64,7 @@ INT_PTR ScanWindow::Procedure(HWND dialog, UINT message, WPARAM wParam, LPARAM l
     } catch (const std::exception& error) {
         window->Say(PlainWords(error.what()));
     }
+    window->RestSoon();
     return TRUE;
 }
 
@@ -71,12 +92,12 @@ void ScanWindow::OnCommand(int control, int notice) {
 void ScanWindow::FindScanner() {
     const WaitCursor wait;
     Variant sources;
-    Check(engine_.GetProperty(BStr("PAPERSOURCES"), sources.Out()));
+    Check(Engine().GetProperty(BStr("PAPERSOURCES"), sources.Out()));
     Say(Text(TEXT_READY));
 }
 
 void ScanWindow::SetUp(SetupKind dialog) {
-    const HRESULT end = engine_.ShowSetup(dialog);
+    const HRESULT end = Engine().ShowSetup(dialog);
     Check(end);
     if (end == S_OK) FindScanner();
 }
@@ -85,10 +106,10 @@ void ScanWindow::SetUp(SetupKind dialog) {
 
 void ScanWindow::Scan() {
     files_.emplace(folder_);
-    files_->Open(engine_);
+    files_->Open(Engine());
     pagesOfStack_ = 0;
     hasFailed_ = isStopped_ = false;
-    Check(engine_.Scan(nullptr, nullptr));
+    Check(Engine().Scan(nullptr, nullptr));
     isScanning_ = true;
     Say(Text(TEXT_SCANNING));
     EnableControls();
@@ -97,7 +118,7 @@ void ScanWindow::Scan() {
 void ScanWindow::Stop() {
     isStopped_ = true;
     Say(Text(TEXT_STOPPING_WINDOW));
-    engine_.Stop();
+    Engine().Stop();
 }
 
 void ScanWindow::Hear(DISPID event, std::span<const Variant> arguments) {
@@ -137,6 +158,7 @@ void ScanWindow::OnEnd() {
                                  : Text(TEXT_PAGES, {pagesOfStack_}) + " " + Text(TEXT_NEXT_STACK));
     EnableControls();
     SetFocus(GetDlgItem(dialog_, SCAN));
+    RestSoon();
 }
 
 // Sheets that are on their way still arrive.

@@ -1,8 +1,9 @@
 // "Scan documents": the window of people who scan now and then. Stack after stack goes into one folder; what went wrong is
-// said in the window, and the next stack can follow.
+// said in the window, and the next stack can follow. While nobody does anything there, other programs may scan.
 #pragma once
 
 #include <filesystem>
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -11,12 +12,17 @@
 
 class ScanWindow {
   public:
-    ScanWindow(IWkEngine& engine, const std::filesystem::path& folder);
+    // `connect` gives an engine, a new one each time; a scanner is its own until it is released.
+    using Connect = std::function<ComPtr<IWkEngine>()>;
+    ScanWindow(Connect connect, const std::filesystem::path& folder);
     void Show();  // until it is closed
 
   private:
     static INT_PTR Procedure(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
     void OnCommand(int control, int notice);
+    IWkEngine& Engine();
+    void RestSoon();
+    void Rest();
     void Hear(DISPID event, std::span<const Variant> arguments);
 
     void FindScanner();
@@ -34,7 +40,8 @@ class ScanWindow {
     void Say(const std::string& text);
     void EnableControls();
 
-    IWkEngine& engine_;
+    const Connect connect_;
+    ComPtr<IWkEngine> engine_;  // while the window is in use
     std::filesystem::path folder_;
     std::optional<PageFiles> files_;
     std::vector<std::filesystem::path> pages_;  // of the list
