@@ -89,6 +89,7 @@ class Ruvudaz : public testing::Test, protected DialogUser {
         scanner->PowerCycle();
         scanner->PlugIn();
         PutPaper(paper);
+        WritePrivateProfileString(driver, "Connection", nullptr, "setscan.ini");
         host.emplace(driver);
         ASSERT_EQ(ErrorNumber(host->result), 0) << host->ErrorText(host->result);
         host->Set(tag::XResolution, resolution);
