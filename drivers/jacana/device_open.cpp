@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "drivers/jacana/driver.h"
+#include "kit/module/catch_error.h"
 #include "platform/system/ini.h"
 
 using namespace jacana;
@@ -41,11 +42,14 @@ bool JacanaDriverC::CheckModel() {
         if (code != error::PoweredOn) throw;
     }
     InquiryTessinData scanner;
-    device_.SendCmdReadBlock(InquiryCDB(static_cast<int>(scanner.GetLength()), InquiryTessinData::page),
-                             scanner);
+    const int failure = CatchError([&] {
+        device_.SendCmdReadBlock(InquiryCDB(static_cast<int>(scanner.GetLength()), InquiryTessinData::page),
+                                 scanner);
+    });
     hasEndorser_ = scanner.EndorserID != 0;
     hasProcessor_ = scanner.HasIPU;
-    models_ = JacanaModels(FeederWordOf(scanner.ADFIdentification));
+    // One that doesn't tell how it feeds can be tried all the same.
+    models_ = JacanaModels(failure ? simulatedFeeder : FeederWordOf(scanner.ADFIdentification));
     return true;
 }
 

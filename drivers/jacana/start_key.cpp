@@ -7,7 +7,8 @@ using namespace jacana;
 bool JacanaDriverC::SeesPaper() {
     ReadStatus status;
     device_.SendCmdReadBlock(ReadCDB(FeederStatus, static_cast<int>(status.GetLength())), status);
-    return !status.ADFCover && status.Paper;
+    if (status.ADFCover && status.Paper) throw error::CoverOpen;
+    return status.Paper;
 }
 
 // Behind the first sheet, nobody has to press it again: then the batch is complete.

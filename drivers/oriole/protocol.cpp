@@ -95,7 +95,7 @@ void OrioleDeviceC::SendCommand(char letter, Bytes parameters) {
     ReadAnswer();
 }
 
-std::vector<std::uint8_t> OrioleDeviceC::ReadInformation(std::size_t longest) {
+std::vector<std::uint8_t> OrioleDeviceC::ReadInformation(std::size_t longest, bool isState) {
     constexpr std::uint8_t hasFailed = 0x80, jam = 0x04, cover = 0x02;
     std::array<std::uint8_t, 4> header{};
     ReadAll(header);
@@ -103,7 +103,7 @@ std::vector<std::uint8_t> OrioleDeviceC::ReadInformation(std::size_t longest) {
     if (header[0] != control::blockStart || length < 2 || length > longest) throw error::General;
     std::vector<std::uint8_t> data(length);
     ReadAll(data);
-    if (header[1] & hasFailed)
+    if (isState && header[1] & hasFailed)
         throw data[1] & jam ? error::PaperJam : data[1] & cover ? error::CoverOpen : error::ScannerHardware;
     return data;
 }
@@ -116,7 +116,7 @@ void OrioleDeviceC::Identify() {
         const int failure = CatchError([&] {
             constexpr std::size_t longest = 150;
             WriteAll(std::array<std::uint8_t, 2>{control::escape, 'I'});
-            identity = ReadInformation(longest);
+            identity = ReadInformation(longest, false);  // also while its cover is open
         });
         if (failure == 0 && identity[0] == 'B' && identity[1] == '7') return;
         if (failure == 0) throw error::ScannerHardware;

@@ -67,7 +67,7 @@ class OrioleDeviceC final : public SDKSTIPassthroughC {
     void SendByte(std::uint8_t byte);
     void SendLetter(char letter);  // behind ESC
     void SendCommand(char letter, Bytes parameters);
-    std::vector<std::uint8_t> ReadInformation(std::size_t longest);
+    std::vector<std::uint8_t> ReadInformation(std::size_t longest, bool isState = true);
 
     std::size_t blockSize_ = 0, lastBlockSize_ = 0, blocksLeft_ = 0;
 };

@@ -33,16 +33,23 @@ std::vector<std::uint8_t> Elements(SDKTagBaseC& table) {
 // Changes no setting: the kit decides what follows from the answer.
 bool OrioleDriverC::DevPaperReady() {
     if (!hasFeeder_) return false;
+    device_.ResetConnection();  // what a scan has left unread that was broken off
     device_.Select(Source::Feeder);
-    return device_.GetStatus().HasPaper();
+    return SeesPaper();
+}
+
+bool OrioleDriverC::SeesPaper() {
+    const ScannerStatus status = device_.GetStatus();
+    if (status.isCoverOpen) throw error::CoverOpen;
+    return status.HasPaper();
 }
 
 void OrioleDriverC::DevStartBatch() {
-    device_.ResetConnection();  // what a scan has left unread that was broken off
+    device_.ResetConnection();
     isLoaded_ = isCancelled_ = false;
     source_ = Scan().IsFlatbed() ? Source::Glass : Scan().IsDuplex() ? Source::Duplex : Source::Feeder;
     device_.Select(source_);
-    if (source_ != Source::Glass && !device_.GetStatus().HasPaper()) throw error::NoPage;
+    if (source_ != Source::Glass && !SeesPaper()) throw error::NoPage;
     // A sheet that was left inside, when the cable was pulled say, would be turned and come before the new ones.
     if (source_ == Source::Duplex) CatchError([&] { device_.EjectSheet(); });
 }

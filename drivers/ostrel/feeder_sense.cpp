@@ -19,6 +19,7 @@ std::span<const SenseRow<OstrelDeviceC>> FeederSense() {
         {5, 0x82, 0x00, -4768},
         {5, 0x83, 0x00, error::CommandFailed},
         {5, 0x83, 0x01, -4770},
+        {5, 0x83, 0x02, error::CoverOpen},
         {5, 0x85, 0x00, -4771},
         {5, 0x86, 0x00, -4772},
         {5, 0x87, 0x00, -4773},

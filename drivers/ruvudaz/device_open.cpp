@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "drivers/ruvudaz/driver.h"
+#include "kit/module/catch_error.h"
 #include "platform/system/ini.h"
 #include "platform/system/registry.h"
 #include "platform/system/runtime_file.h"
@@ -116,8 +117,10 @@ void RuvudazDriverC::ReadFeatures() {
     VendorUniqueData data;
     const int length = std::min(Model().inquiryLength, static_cast<int>(data.GetLength()));
     if (!isSimulated) {
-        device_.SendCmdReadBlock(InquiryCDB(length, VendorUniqueData::page), data,
-                                 static_cast<std::size_t>(length));
+        CatchError([&] {  // what it doesn't tell it hasn't, and scans all the same
+            device_.SendCmdReadBlock(InquiryCDB(length, VendorUniqueData::page), data,
+                                     static_cast<std::size_t>(length));
+        });
     }
     features_.readsInSmallPieces = data.ConnectionType == 0;
     features_.takesDither = data.Dithers & 0x0F;

@@ -252,6 +252,8 @@ class WendrelDriverC : public SDKDriverBaseC {
     void SetUp();
     void ReadAdjustment();
     void WaitWhileBusy();
+    void DropRest();
+    bool hasRest_ = true;  // of a scan that nobody has ended, maybe another program's
 
     // scan.cpp
     void StartScanner();

@@ -116,7 +116,7 @@ bool WendrelDriverC::IsSheetInside() {
 }
 
 void WendrelDriverC::DevEndBatch() {
-    if (!device_.IsNoDevice()) device_.ForgetWindows();
+    if (!device_.IsNoDevice()) DropRest();
 }
 
 void WendrelDriverC::DevCancel() {

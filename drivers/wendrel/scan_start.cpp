@@ -1,5 +1,6 @@
 // Once a batch: is everything there that the settings ask for, and what is the scanner to do?
 #include "drivers/wendrel/driver.h"
+#include "kit/module/catch_error.h"
 
 using namespace wendrel;
 
@@ -45,6 +46,8 @@ void WendrelDriverC::DevStartBatch() {
     if (device_.IsNoDevice()) throw tables_.errorWithoutScanner;
     CheckScan();
     device_.WaitUntilReady();
+    DropRest();
+    hasRest_ = true;
     if (!IsHandFed() && !device_.HasDocument()) throw error::NoPage;
     const TagLong chosen = GetTagLong(tag::ScanType);
     if (std::exchange(chosenSides_, chosen) != chosen) orderedSides_ = 0;  // the user has the last word
@@ -96,8 +99,15 @@ void WendrelDriverC::ReadAdjustment() {
 
 bool WendrelDriverC::DevPaperReady() {
     if (IsHandFed() || device_.IsNoDevice()) return true;
+    CatchError([&] { DropRest(); });
     if (!ScansAhead()) WaitWhileBusy();
     return device_.HasDocument();
+}
+
+// Behind a pulled cable or a program that was killed, the scanner still has windows and waits for somebody to read a page.
+void WendrelDriverC::DropRest() {
+    if (hasRest_) device_.ForgetWindows();
+    hasRest_ = false;
 }
 
 void WendrelDriverC::WaitWhileBusy() {

@@ -24,7 +24,7 @@ class DeviceClaim {
     explicit DeviceClaim(const char* name) {
         SetLastError(0);
         mutex_ = CreateMutex(nullptr, FALSE, name);
-        isFirst_ = mutex_ && GetLastError() != ERROR_ALREADY_EXISTS;
+        isFirst_ = GetLastError() != ERROR_ALREADY_EXISTS;
     }
     DeviceClaim(DeviceClaim&& other) noexcept
         : mutex_(std::exchange(other.mutex_, 0)),
@@ -49,7 +49,8 @@ class DeviceClaim {
 
     explicit operator bool() const { return mutex_ != 0; }
 
-    bool IsFirst() const { return isFirst_; }  // nobody had the name when this claim was made
+    // Nobody had the name when this claim was made. Where names can't be shared (a full disk), nobody has any.
+    bool IsFirst() const { return isFirst_; }
 
     bool IsHeldWithin(int milliseconds) {
         const DWORD end = WaitForSingleObject(mutex_, static_cast<DWORD>(milliseconds));

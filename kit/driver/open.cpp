@@ -100,7 +100,8 @@ void SDKDriverBaseC::FindScanner() {
         try {
             return (this->*step)();
         } catch (int code) {
-            constexpr int final[] = {error::SetupIncomplete, error::SetupRefused, error::DriverBusy};
+            constexpr int final[] = {error::SetupIncomplete, error::SetupRefused, error::DriverBusy,
+                                     error::CoverOpen, error::PaperJam};
             if (std::ranges::find(final, code) != std::end(final)) throw;
             lastError = code == error::NothingThere ? error::NoDevice : code;  // at the connection
             return false;

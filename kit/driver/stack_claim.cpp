@@ -14,7 +14,7 @@ void StackClaim::Hold(const SDKDevC& device) {
     const std::string name = "Stack " + place;
     for (const Deadline deadline(patience);; Sleep(pause)) {
         DeviceClaim claim(name.c_str());
-        if (!claim || claim.IsFirst()) {
+        if (claim.IsFirst()) {
             claim_ = std::move(claim);
             return;
         }

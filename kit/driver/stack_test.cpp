@@ -317,6 +317,54 @@ TEST_F(Stack, ComesFromTheScannerThatTheUserHasChosen) {
     twin->Unplug();
 }
 
+// Applications ask for paper first.
+TEST_F(Stack, ComesWhateverHasHappenedToTheScannerSinceTheLastOne) {
+    const auto scanFront = [&] {
+        host->Set(tag::ScanType, Front);
+        std::vector<std::string> pages;
+        DeliveredPage page;
+        while (host->ScanNext(page)) pages.push_back(Describe(page));
+        return pages;
+    };
+    Start();
+    Refill("letter*2");
+    const std::vector<std::string> pages = scanFront();
+    EXPECT_EQ(pages.size(), 2u);
+
+    scanner->PowerCycle();
+    Refill("letter*2");
+    EXPECT_EQ(scanFront(), pages) << "switched off and on: " << host->ErrorText(host->end);
+
+    for (const LONG ahead : {-1, 0}) {
+        for (const std::size_t bytes : {0, 1000, 100'000}) {
+            host->ScanAhead(ahead);
+            host->Set(tag::ScanType, Duplex);
+            Refill("letter*2");
+            scanner->UnplugAfter(bytes);
+            host->ScanAll();
+            scanner->PlugIn();
+            Refill("letter*2");
+            const Deadline soon(20'000);
+            EXPECT_EQ(scanFront(), pages)
+                << "unplugged after " << bytes << " bytes: " << host->ErrorText(host->end);
+            EXPECT_FALSE(soon.Passed()) << bytes;
+        }
+    }
+
+    for (const bool isOpened : {false, true}) {
+        Refill("letter");
+        scanner->OpenCover(true);
+        if (isOpened) {
+            Close();
+            host.emplace();  // some don't start then
+        }
+        const int refusal = std::min(host->result, 0);
+        EXPECT_THAT(scanFront(), testing::IsEmpty());
+        EXPECT_THAT(host->ErrorText(refusal ? refusal : host->end), testing::HasSubstr("cover"));
+        scanner->OpenCover(false);
+    }
+}
+
 TEST_F(Stack, EndsThoughASideNeverDoes) {
     Start();
     Refill(sheets);

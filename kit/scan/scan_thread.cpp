@@ -184,6 +184,7 @@ bool ScanThread::HasPaper() {
         ~ScanCopy() { driver.EndScanCopy(); }
         SettingOwner& driver;
     };
+    const DeviceClaim claim = ClaimPlace(driver_.Device());  // somebody else may be speaking to it
     const ScanCopy copy(driver_);
     const ScanThreadMark asScanThread(driver_);
     try {

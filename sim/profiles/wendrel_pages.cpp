@@ -48,7 +48,9 @@ void Paste(const Picture& part, int left, int top, Picture& page) {
 std::uint8_t* AddPlane(std::uint8_t* out, const Picture* picture, int row, int colour, std::size_t bytes) {
     if (!picture || row < 0 || row >= picture->rows) return std::fill_n(out, bytes, 0x55);  // no paper there
     const auto line = picture->Row(row);
-    if (picture->bitsPerPixel != 24) return std::copy(line.data(), line.data() + line.size(), out);
+    if (picture->bitsPerPixel != 24)  // the other side may have been scanned in another kind
+        return std::fill_n(std::copy_n(line.data(), std::min(line.size(), bytes), out),
+                           bytes - std::min(line.size(), bytes), 0);
     const std::uint8_t* level = line.data() + colour;
     for (std::uint8_t* const end = out + bytes; out != end; level += 3) *out++ = *level;
     return out;

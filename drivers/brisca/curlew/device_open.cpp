@@ -100,8 +100,9 @@ void CurlewDriverC::LearnFeatures() {
     const ScannerName name = device_.ReadName();
     VendorPage page;
     ServiceRecord service;
-    device_.Identify(page, VendorPage::documentLength);
-    device_.ReadService(service);
+    // What it doesn't tell it hasn't, and scans all the same.
+    CatchError([&] { device_.Identify(page, VendorPage::documentLength); });
+    CatchError([&] { device_.ReadService(service); });
     constexpr int dropOut = 0x30, fringes = 0x40, width = 0x80;
     constexpr std::uint32_t furthest = 300;  // lines; what is more can't be true
     const bool isSound = service.FrontBackOffset < furthest;

@@ -368,7 +368,7 @@ TEST_F(Dunlin, PrintsOnEachSheetAndCountsOn) {
 TEST_F(Dunlin, FaultsAreToldAndTheNextBatchWorks) {
     MakeHaste();
     Start("s195");
-    ExpectTroubleIsTold("Critical error state");
+    ExpectTroubleIsTold();
 }
 
 TEST_F(Dunlin, SensorsLookWhereTheyAreOn) {

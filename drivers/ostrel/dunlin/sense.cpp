@@ -4,7 +4,6 @@
 std::span<const SenseRow<OstrelDeviceC>> DunlinSense() {
     static const auto rows = OwnRowsFirst<OstrelDeviceC>(
         {
-            {5, 0x83, 0x02, -4810},
             {6, 0x80, 0x00, error::SavesEnergy},
             {6, 0x80, 0x01, error::LampsAreCold},
             {6, 0x80, 0x02, error::WarmsForCalibration},

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "drivers/ostrel/fulmar/driver.h"
+#include "kit/module/catch_error.h"
 #include "platform/system/fill_in.h"
 #include "platform/system/trimmed.h"
 
@@ -62,7 +63,7 @@ OstrelFeatures FulmarDriverC::Identify() {
         AskWhetherReady();
         device_.SendCmdReadBlock(scsi::InquiryCDB(static_cast<int>(scanner_.GetLength())), scanner_);
         engine::MemoryData memory;
-        ReadMemory(memory);
+        CatchError([&] { ReadMemory(memory); });  // one that keeps it to itself scans all the same
         const std::uint32_t month = memory.FirstScanMonth, day = memory.FirstScanDay,
                             year = memory.FirstScanYear;
         TakeOverAbilities();

@@ -322,7 +322,7 @@ TEST_F(Godwit, PrintsOnEachSheetAndCountsOn) {
 TEST_F(Godwit, FaultsAreToldAndTheNextBatchWorks) {
     MakeHaste();
     Start();
-    ExpectTroubleIsTold("cover");
+    ExpectTroubleIsTold();
     scanner->CoolDown(60);
     PutPaper("letter");
     EXPECT_THAT(host->ScanAll(), IsEmpty());

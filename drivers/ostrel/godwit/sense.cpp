@@ -4,7 +4,6 @@
 std::span<const SenseRow<OstrelDeviceC>> GodwitSense() {
     static const auto rows = OwnRowsFirst<OstrelDeviceC>(
         {
-            {5, 0x83, 0x02, error::CoverOpen},
             {6, 0x80, 0x00, error::SavesEnergy},
             {6, 0x80, {0x01, 0x02}, error::LampsAreCold},
             {9, 0x81, 0x01, error::LampsUnsteady},

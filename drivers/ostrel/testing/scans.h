@@ -236,7 +236,7 @@ class OstrelScans : public testing::Test {
         EXPECT_EQ(scanner->SheetsLeft(), 1u);
     }
 
-    void ExpectTroubleIsTold(const char* openCover) {
+    void ExpectTroubleIsTold() {
         constexpr int endsJob = 1, startOfTransport = 0x1B;
         host->Set(tag::ScanType, scan_type::Duplex);
         host->Set(setting::Thickness, 2);
@@ -244,7 +244,7 @@ class OstrelScans : public testing::Test {
         const std::vector<Fault> faults = {
             {"jam", [&] { scanner->FailPage(2, sim::Trouble::Jam); }},
             {"Multi-feed detected", [&] { scanner->FailPage(2, sim::Trouble::DoubleFeed); }},
-            {openCover, [&] { scanner->OpenCover(true); }},
+            {"cover is open", [&] { scanner->OpenCover(true); }},
             {"check its cable", [&] { scanner->UnplugAfter(100'000); }},
             {"No page", [&] { scanner->TakePaperOut(); }},
             {"Recalibration required",

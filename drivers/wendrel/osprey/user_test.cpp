@@ -295,7 +295,7 @@ TEST_F(OspreyUser, FaultsAreToldAndTheNextBatchWorks) {
     const std::vector<Fault> faults = {
         {"jam", [&] { scanner->FailPage(2, sim::Trouble::Jam); }},
         {"Double", [&] { scanner->FailPage(2, sim::Trouble::DoubleFeed); }},
-        {"Door is open", [&] { scanner->FailPage(1, sim::Trouble::CoverOpen); }},
+        {"cover is open", [&] { scanner->FailPage(1, sim::Trouble::CoverOpen); }},
         {"able", [&] { scanner->UnplugAfter(100'000); }},
     };
     ExpectTellsFaults(*host, *scanner, faults, 2);
