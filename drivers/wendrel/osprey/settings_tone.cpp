@@ -10,6 +10,11 @@ namespace {
 
 // ---- Kind of image. A picture beside another one is in black and white
 
+// Another kind of image is none of the preset's, whoever chooses it.
+void LeavePreset(SDKTagBaseC& tag) {
+    if (!Osprey(tag).isUsingPreset) tag.Other("UiSetting").SetCellLong(0, 0);
+}
+
 template <Condition isSecond = IsSecondPicture>
 SDKChoiceBaseC KindOfImage(SDKTagBaseC& tag) {
     return !IsUnrestricted(tag) && isSecond(tag) ? One(1) : StandardChoice(tag);
@@ -215,8 +220,9 @@ std::span<const Setting> ModeSettings() {
     // clang-format off
     static const Setting settings[] = {
         // A page may become another kind than the settings say, which is no order for the next ones.
-        {.name = "SamplesPerPixel", .keys = {"Window"}, .choice = KindOfImage<>, .reported = false},
-        {.name = "BitsPerSample", .keys = {"Window"}, .choice = KindOfImage<>},
+        {.name = "SamplesPerPixel", .keys = {"Window"}, .choice = KindOfImage<>, .reported = false,
+         .afterChange = LeavePreset},
+        {.name = "BitsPerSample", .keys = {"Window"}, .choice = KindOfImage<>, .afterChange = LeavePreset},
         {.name = "MyMode", .choice = Modes, .saved = false, .fetch = FetchMode, .store = StoreMode,
          .texts = {{Binary, "Black and White"}, {Grey, "Gray"}, {Colour, "Color"}, {BinaryAndColour, "Black and White + Color"},
                    {BinaryAndGrey, "Black and White + Gray"}, {AutoColour, "Auto Color"}}},

@@ -140,6 +140,9 @@ TEST_F(OspreyUser, PresetsAreKept) {
         host->Set(mirror, 0);
         Click(dialog, IDCANCEL);
     });
+    Choose(ImageKind::Colour, false);
+    EXPECT_EQ(host->Get(preset), 0) << "an application has changed it";
+
     DeleteFile((Folder() + "UI_0001.ini").c_str());  // as when somebody pulls the plug
     StartAgain();
     Open([&](HWND dialog) {
