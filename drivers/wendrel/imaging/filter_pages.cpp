@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "imaging/row_bands.h"
+#include "platform/system/debug.h"
 
 void LieAsFront(ZELK_IMG_PRM& back, const ZELK_IMG_PRM& front, int width) {
     back.deskewAngle = -front.deskewAngle;
@@ -44,6 +45,8 @@ static PageImage CutOut(PageImage page, const RECT& area) {
 
 void FilterPages::Process(WholePage page) {
     const bool isFront = page.Take(tag::PageSide).value_or(1) != 0;
+    OutputDebugString(isFront ? "[FLTTHREAD:SDK_MSG_TAG_LONG] Front = TRUE\n"
+                              : "[FLTTHREAD:SDK_MSG_TAG_LONG] Front = FALSE\n");
     if (isFront) front_.reset();
     filters_ = chosen_.Get(page.Take(tag::FilterNumber).value_or(0));
     if (!filters_ || page.data.empty()) return Deliver(std::move(page));

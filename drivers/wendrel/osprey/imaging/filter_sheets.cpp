@@ -1,11 +1,13 @@
 #include "drivers/wendrel/osprey/imaging/filter_sheets.h"
 
 #include <algorithm>
+#include <cstdio>
 
 #include "drivers/wendrel/imaging/filter_pages.h"
 #include "drivers/wendrel/osprey/imaging/jpeg_page.h"
 #include "imaging/quarter_turns.h"
 #include "imaging/row_bands.h"
+#include "platform/system/debug.h"
 
 using namespace wendrel;
 
@@ -33,10 +35,19 @@ void Scale(ZELK_IMG_PRM& how, int dotsPerInch, int foundAt) {
 
 }  // namespace
 
-PageImage FilterSheets::TakeImage(WholePage& page) const {
+PageImage FilterSheets::TakeImage(WholePage& page, int window) const {
     constexpr std::size_t alignment = 4;
     if (page.IsRaw()) return page.TakeImage(alignment);
-    return DecodeJpeg(std::exchange(page.data, {}), page[tag::ImageWidth], page[tag::ImageLength], alignment);
+    std::size_t surplus = 0;
+    PageImage image = DecodeJpeg(std::exchange(page.data, {}), page[tag::ImageWidth], page[tag::ImageLength],
+                                 alignment, surplus);
+    if (surplus != 0) {
+        char line[100];
+        std::snprintf(line, sizeof line, "+++++ CustomFilterPages RemainData Err Leng[%d] win[%d] !!!!!!!!\n",
+                      static_cast<int>(surplus), window);
+        OutputDebugString(line);
+    }
+    return image;
 }
 
 void FilterSheets::Process(WholePage page) {
@@ -52,7 +63,7 @@ void FilterSheets::Process(WholePage page) {
         isColourSheet_ = false;
     }
     if (page.data.empty()) return Deliver(std::move(page));
-    picture.image = TakeImage(page);
+    picture.image = TakeImage(page, picture.number);
     picture.page = std::move(page);
     if (picture.image.lines == 0) return Deliver(std::move(picture.page));
 

@@ -43,7 +43,7 @@ class FilterSheets final : public WholePageStage {
     };
 
     void Process(WholePage page) override;
-    PageImage TakeImage(WholePage& page) const;
+    PageImage TakeImage(WholePage& page, int window) const;
     void Filter(Picture& picture);
     void FilterByColour(Picture& picture);
     ZELK_IMG_PRM ParametersFor(const Picture& picture, const PictureFilter& filter) const;

@@ -56,6 +56,10 @@ class Decoder {
         }) && !errors_.IsDataMissing();
     }
 
+    std::size_t CountRest() {  // behind the picture
+        return errors_.Succeeds([&] { jpeg_finish_decompress(&codec_); }) ? codec_.src->bytes_in_buffer : 0;
+    }
+
   private:
     JpegErrors errors_;
     jpeg_decompress_struct codec_{};
@@ -68,7 +72,8 @@ int CountJpegLines(SDKMsgDataC& begin) {
     return length.empty() ? 0 : length[0] << 8 | length[1];
 }
 
-PageImage DecodeJpeg(const PagePieces& pieces, int width, int lines, std::size_t alignment) {
+PageImage DecodeJpeg(const PagePieces& pieces, int width, int lines, std::size_t alignment,
+                     std::size_t& surplus) {
     std::vector<std::uint8_t> picture = Join(pieces);
     if (const auto length = FindLength(picture); !length.empty() && length[0] == 0 && length[1] == 0) {
         length[0] = static_cast<std::uint8_t>(lines >> 8);
@@ -79,7 +84,10 @@ PageImage DecodeJpeg(const PagePieces& pieces, int width, int lines, std::size_t
     const bool fits = decoder.ReadHeader(picture) && decoder.Width() == width &&
                       (decoder.Bits() == 8 || decoder.Bits() == 24);
     if (fits) page = PageImage(width, std::min(decoder.Lines(), lines), decoder.Bits(), alignment);
-    if (fits && decoder.ReadRows(page)) return page;
+    if (fits && decoder.ReadRows(page)) {
+        surplus = decoder.CountRest();
+        return page;
+    }
     OutputDebugString("+++++ JPEG_decompressToMem Data decompress error!!! \n");
     throw error::InvalidImageData;
 }
