@@ -104,37 +104,41 @@ int Interpreter::RunWizardLoop(int line) {
 
 // --- Statements ---
 
-void Interpreter::Prepare() {
-    Variables& variables = engine_.variables;
-    engine_.host.log.SetFile(variables.GetVariable("LOGGED"));
-    if (const bool silent = variables.IsTrue("SILENT"); silent != engine_.silent)
-        engine_.FollowSilentMode(silent);
-    SetClock(engine_);
-    const std::string language = variables.GetVariable("LANGUAGE");
-    if (language != engine_.translations.Language()) LoadTranslations(engine_);
-    variables.SetVariable("ABORT", BoolToText(engine_.host.progress.IsCancelled()), "Cancel State");
-
-    // The command line may say "scanning" or "~/scanning", which later programs would look for elsewhere. Scripts find one
-    // form, whoever has chosen the folder.
-    const std::string target = variables.GetVariable("TARGETDIR");
+// The command line may say "scanning" or "~/scanning", which later programs would look for elsewhere. Scripts find one form,
+// whoever has chosen the folder.
+static void NameTargetFolder(Engine& engine) {
+    const std::string target = engine.variables.GetVariable("TARGETDIR");
     const bool isSystemPath = IsWholePath(target) && !target.starts_with('/');
     const std::string folder = AddBackslash(isSystemPath ? target : SystemPath(TypedPath(target)));
-    if (!target.empty() && folder != target) variables.SetVariable("TARGETDIR", folder, commandLineCaller);
+    if (!target.empty()) engine.variables.SetVariable("TARGETDIR", folder, commandLineCaller);
+}
 
-    const std::string title = variables.GetVariable("TITLE");
-    if (const std::string owner = variables.GetVariable("ALLUSERS") + title; owner != cacheOwner_) {
-        SetCachePlaces(engine_);
-        cacheOwner_ = owner;
-    }
-    if (const std::string shown = title + variables.GetVariable("VEXOLOGO"); shown != shownTitle_) {
-        engine_.wizard().ShowTitle();
-        shownTitle_ = shown;
-    }
-    const std::string progress =
-        variables.GetVariable("PROGRESS") + " " + variables.GetVariable("PROGRESSTEXT");
-    if (progress != shownProgress_) {
-        engine_.ShowProgress();
-        shownProgress_ = progress;
+// What follows when a script, or somebody on a page, has changed variables.
+struct Consequence {
+    std::vector<const char*> variables;
+    void (*follow)(Engine&);
+};
+static const Consequence consequences[] = {
+    {{"LOGGED"}, [](Engine& engine) { engine.host.log.SetFile(engine.variables.GetVariable("LOGGED")); }},
+    {{"SILENT"}, [](Engine& engine) { engine.FollowSilentMode(engine.variables.IsTrue("SILENT")); }},
+    {{"LANGUAGE"}, LoadTranslations},
+    {{"TARGETDIR"}, NameTargetFolder},
+    {{"ALLUSERS", "TITLE"}, SetCachePlaces},
+    {{"TITLE", "VEXOLOGO"}, [](Engine& engine) { engine.wizard().ShowTitle(); }},
+    {{"PROGRESS", "PROGRESSTEXT"}, [](Engine& engine) { engine.ShowProgress(); }},
+};
+
+void Interpreter::Prepare() {
+    SetClock(engine_);
+    engine_.variables.SetVariable("ABORT", BoolToText(engine_.host.progress.IsCancelled()), "Cancel State");
+    seen_.resize(std::size(consequences));
+    for (std::size_t i = 0; i < seen_.size(); ++i) {
+        Texts values;
+        for (const char* name : consequences[i].variables)
+            values.push_back(engine_.variables.GetVariable(name));
+        if (values == seen_[i]) continue;
+        seen_[i] = std::move(values);
+        consequences[i].follow(engine_);
     }
 }
 

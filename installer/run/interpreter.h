@@ -3,6 +3,7 @@
 
 #include <map>
 #include <string>
+#include <vector>
 
 #include "installer/run/run.h"
 #include "installer/script/pages.h"
@@ -32,10 +33,8 @@ class Interpreter {
     const Script& script_;
     const StatementCallback& callback_;
     std::map<std::string, int> labels_;
-    int begun_ = 0;  // statements
-    std::string shownTitle_;
-    std::string shownProgress_ = "0 ";
-    std::string cacheOwner_;
+    int begun_ = 0;            // statements
+    std::vector<Texts> seen_;  // the values of variables from which something follows
 };
 
 }  // namespace installer
