@@ -9,6 +9,7 @@
 #include "installer/script/messages.h"
 #include "installer/script/texts.h"
 #include "installer/script/variables.h"
+#include "installer/setup/packages/desktop_files.h"
 #include "platform/system/paths.h"
 #include "platform/system/processes.h"
 #include "platform/system/shell.h"
@@ -23,85 +24,6 @@ using Values = std::map<std::string, std::string, LessNoCase>;
 bool IsSwitch(const std::pair<std::string, std::string>& property) {
     constexpr std::size_t length = 9;
     return property.first.size() == length && property.first.starts_with('A') && IsTrueText(property.second);
-}
-
-// --- Variables of the session, as files in "environment.d" have them ---
-
-// "%NAME%" is the value that the variable has already.
-std::string WithEarlierValues(const std::string& text) {
-    std::string value;
-    for (std::size_t at = 0; at < text.size(); ++at) {
-        const std::size_t end = text[at] == '%' ? text.find('%', at + 1) : text.npos;
-        if (end != text.npos && IsVariableName(text.substr(at + 1, end - at - 1))) {
-            value += "${" + text.substr(at + 1, end - at - 1) + "}";
-            at = end;
-            continue;
-        }
-        if (std::string_view("\"\\`").find(text[at]) != std::string_view::npos) value += '\\';
-        if (text[at] == '$') value += '$';
-        if (text[at] != '\r') value += text[at];
-    }
-    return value;
-}
-
-// What a list that isn't set holds all the same.
-constexpr std::pair<std::string_view, const char*> usualLists[] = {
-    {"XDG_DATA_DIRS", "/usr/local/share:/usr/share"}, {"XDG_CONFIG_DIRS", "/etc/xdg"}, {"MANPATH", ""}};
-
-// Folders are named as this machine's programs know them, and "%PATH%;C:\Tools" is a list of such. It has no empty entry, which
-// would be the current folder, when the variable isn't set yet.
-std::string SessionValue(const std::string& text) {
-    const Texts parts = SplitDelimitedText(text, ';');
-    std::string list;
-    bool isOpen = false;  // the next part needs a ":" in front
-    for (const std::string& part : parts) {
-        const std::string name = part.size() > 2 && part.front() == '%' && part.back() == '%'
-                                     ? part.substr(1, part.size() - 2)
-                                     : "";
-        if (!IsVariableName(name)) {
-            if (!IsWholePath(part)) return WithEarlierValues(text);
-            list += (isOpen ? ":" : "") + WithEarlierValues(ShownPath(part));
-            isOpen = true;
-            continue;
-        }
-        const auto* const usual =
-            std::ranges::find(usualLists, name, &std::pair<std::string_view, const char*>::first);
-        if (parts.size() == 1 || usual != std::end(usualLists)) {
-            const std::string other = parts.size() == 1 ? "" : std::string(":-") + usual->second;
-            list += (isOpen ? ":${" : "${") + name + other + "}";
-            isOpen = true;
-        } else {
-            list += isOpen ? "${" + name + ":+:${" + name + "}}" : "${" + name + ":+${" + name + "}:}";
-        }
-    }
-    return list;
-}
-
-// --- Kinds of files, as desktops have them ---
-
-std::string KnownKind(const std::string& extension) {
-    const Texts lines = ReadLines("/usr/share/mime/globs2").value_or(Texts());  // "50:image/tiff:*.tif"
-    for (const std::string& line : lines) {
-        const std::size_t kind = line.find(':') + 1, pattern = line.find(':', kind) + 1;
-        if (pattern > kind &&
-            EqualNoCase(line.substr(pattern, line.find(':', pattern) - pattern), "*." + extension))
-            return line.substr(kind, pattern - 1 - kind);
-    }
-    return "";
-}
-
-std::string KindText(const std::string& kind, const std::string& description, const std::string& extension) {
-    const auto plain = [](const std::string& text) {
-        std::string escaped;
-        for (const char c : text)
-            escaped += c == '&' ? "&amp;" : c == '<' ? "&lt;" : c == '"' ? "&quot;" : std::string(1, c);
-        return escaped;
-    };
-    return "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n"
-           "<mime-info xmlns=\"http://www.freedesktop.org/standards/shared-mime-info\">\n  <mime-type "
-           "type=\"" +
-           plain(kind) + "\">\n    <comment>" + plain(description) + "</comment>\n    <glob pattern=\"*." +
-           plain(extension) + "\"/>\n  </mime-type>\n</mime-info>\n";
 }
 
 class Chooser {

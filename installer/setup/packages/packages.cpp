@@ -5,9 +5,8 @@
 #include <cstdlib>
 
 #include "installer/script/files.h"
-#include "installer/script/programs.h"
-#include "installer/script/texts.h"
 #include "installer/setup/media/archive.h"
+#include "installer/setup/packages/desktop_files.h"
 #include "installer/setup/packages/folder_lock.h"
 #include "installer/setup/packages/plan.h"
 #include "installer/setup/packages/run_messages.h"
@@ -154,37 +153,10 @@ class Run {
                               static_cast<std::int64_t>(changes_.files.size()));
         transaction.Apply([&](const std::string& path) { messages_.Step(path); });
         messages_.EndOnCancel();
-        TellDesktop();
+        std::set<std::string, LessNoCase> folders;
+        for (const auto& [path, file] : changes_.files) folders.insert(FolderOf(path));
+        RefreshDesktopLists(folders, old_.folders);
         transaction.Finish();
-    }
-
-    // It looks for kinds of files, and for what opens them, in lists that its own tools make of what is there.
-    void TellDesktop() const {
-        struct {
-            std::string_view folder, sources;
-            const char* tool;
-        } constexpr lists[] = {{"\\mime\\packages\\", "*.xml", "update-mime-database"},
-                               {"\\applications\\", "*.desktop", "update-desktop-database"}};
-        for (const auto& [end, sources, tool] : lists) {
-            std::set<std::string, LessNoCase> folders;
-            for (const auto& [path, file] : changes_.files)
-                if (const std::string folder = FolderOf(path); folder.ends_with(end)) folders.insert(folder);
-            for (const std::string& folder : folders) {
-                const bool isApart = folder.ends_with("\\packages\\");  // the lists lie around it
-                const std::string place =
-                    RemoveBackslash(isApart ? FolderOf(RemoveBackslash(folder)) : folder);
-                const bool isUsed = !FindAllFiles(folder + std::string(sources), false, false).empty();
-                if (isUsed || !old_.folders.contains(place)) {
-                    ShellExecuteWait(tool, QuoteArgument(LinuxPath(place)), false, true);
-                } else if (isApart) {  // made for this product alone: nothing but lists of nothing
-                    for (const std::string& each : ListSubfolders(place, false))
-                        if (!EqualNoCase(each + "\\", folder)) RemoveFolderTree(each);
-                    DeleteFolderContents(place, false);
-                } else {
-                    DeleteFile((folder + "mimeinfo.cache").c_str());
-                }
-            }
-        }
     }
 
     // False: the user has made room, and wants to try again.

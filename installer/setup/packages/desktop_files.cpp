@@ -1,0 +1,117 @@
+#include "installer/setup/packages/desktop_files.h"
+
+#include <algorithm>
+#include <string_view>
+
+#include "installer/script/files.h"
+#include "installer/script/machine.h"
+#include "installer/script/programs.h"
+#include "installer/script/texts.h"
+#include "platform/system/text.h"
+
+namespace installer {
+
+// --- Variables of the session ---
+
+// "%NAME%" is the value that the variable has already.
+static std::string WithEarlierValues(const std::string& text) {
+    std::string value;
+    for (std::size_t at = 0; at < text.size(); ++at) {
+        const std::size_t end = text[at] == '%' ? text.find('%', at + 1) : text.npos;
+        if (end != text.npos && IsVariableName(text.substr(at + 1, end - at - 1))) {
+            value += "${" + text.substr(at + 1, end - at - 1) + "}";
+            at = end;
+            continue;
+        }
+        if (std::string_view("\"\\`").find(text[at]) != std::string_view::npos) value += '\\';
+        if (text[at] == '$') value += '$';
+        if (text[at] != '\r') value += text[at];
+    }
+    return value;
+}
+
+// What a list that isn't set holds all the same.
+static constexpr std::pair<std::string_view, const char*> usualLists[] = {
+    {"XDG_DATA_DIRS", "/usr/local/share:/usr/share"}, {"XDG_CONFIG_DIRS", "/etc/xdg"}, {"MANPATH", ""}};
+
+std::string SessionValue(const std::string& text) {
+    const Texts parts = SplitDelimitedText(text, ';');
+    std::string list;
+    bool isOpen = false;  // the next part needs a ":" in front
+    for (const std::string& part : parts) {
+        const std::string name = part.size() > 2 && part.front() == '%' && part.back() == '%'
+                                     ? part.substr(1, part.size() - 2)
+                                     : "";
+        if (!IsVariableName(name)) {
+            if (!IsWholePath(part)) return WithEarlierValues(text);
+            list += (isOpen ? ":" : "") + WithEarlierValues(ShownPath(part));
+            isOpen = true;
+            continue;
+        }
+        const auto* const usual =
+            std::ranges::find(usualLists, name, &std::pair<std::string_view, const char*>::first);
+        if (parts.size() == 1 || usual != std::end(usualLists)) {
+            const std::string other = parts.size() == 1 ? "" : std::string(":-") + usual->second;
+            list += (isOpen ? ":${" : "${") + name + other + "}";
+            isOpen = true;
+        } else {
+            list += isOpen ? "${" + name + ":+:${" + name + "}}" : "${" + name + ":+${" + name + "}:}";
+        }
+    }
+    return list;
+}
+
+// --- Kinds of files ---
+
+std::string KnownKind(const std::string& extension) {
+    const Texts lines = ReadLines("/usr/share/mime/globs2").value_or(Texts());  // "50:image/tiff:*.tif"
+    for (const std::string& line : lines) {
+        const std::size_t kind = line.find(':') + 1, pattern = line.find(':', kind) + 1;
+        if (pattern > kind &&
+            EqualNoCase(line.substr(pattern, line.find(':', pattern) - pattern), "*." + extension))
+            return line.substr(kind, pattern - 1 - kind);
+    }
+    return "";
+}
+
+std::string KindText(const std::string& kind, const std::string& description, const std::string& extension) {
+    const auto plain = [](const std::string& text) {
+        std::string escaped;
+        for (const char c : text)
+            escaped += c == '&' ? "&amp;" : c == '<' ? "&lt;" : c == '"' ? "&quot;" : std::string(1, c);
+        return escaped;
+    };
+    return "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n"
+           "<mime-info xmlns=\"http://www.freedesktop.org/standards/shared-mime-info\">\n  <mime-type "
+           "type=\"" +
+           plain(kind) + "\">\n    <comment>" + plain(description) + "</comment>\n    <glob pattern=\"*." +
+           plain(extension) + "\"/>\n  </mime-type>\n</mime-info>\n";
+}
+
+// --- The desktop's lists ---
+
+static bool Holds(const std::string& folder, const char* pattern) {
+    return !FindAllFiles(folder + pattern, false, false).empty();
+}
+
+void RefreshDesktopLists(const Folders& changed, const Folders& own) {
+    for (const std::string& folder : changed) {
+        if (folder.ends_with("\\applications\\")) {
+            if (Holds(folder, "*.desktop") || !own.contains(RemoveBackslash(folder)))
+                ShellExecuteWait("update-desktop-database", QuoteArgument(LinuxPath(folder)), false, true);
+            else
+                DeleteFile((folder + "mimeinfo.cache").c_str());
+        }
+        if (!folder.ends_with("\\mime\\packages\\")) continue;
+        const std::string around = RemoveBackslash(FolderOf(RemoveBackslash(folder)));
+        if (Holds(folder, "*.xml") || !own.contains(around)) {
+            ShellExecuteWait("update-mime-database", QuoteArgument(LinuxPath(around)), false, true);
+            continue;
+        }
+        for (const std::string& list : ListSubfolders(around, false))
+            if (!EqualNoCase(list + "\\", folder)) RemoveFolderTree(list);
+        DeleteFolderContents(around, false);
+    }
+}
+
+}  // namespace installer
