@@ -33,6 +33,12 @@ std::optional<FoundPage> FindPage(const PixelRows& image, int dotsPerInch, bool 
 std::optional<FoundPage> FindPage(const PixelRows& image, int dotsPerInch,
                                   std::span<const std::uint8_t> backing);
 
+// On one that is as white as paper, which shows there only by its tint and by what is printed on it. All of that belongs to
+// the page, but print alone doesn't tell where it ends: then there is none. `noise`: by how much the backing may look
+// otherwise.
+std::optional<FoundPage> FindPageOnWhite(const PixelRows& image, int dotsPerInch,
+                                         std::span<const std::uint8_t> backing, int noise);
+
 // Paper seldom ends between two dots: those that are half backing would frame the page with a thin line.
 TurnedArea WithoutHalfDots(TurnedArea area, const PixelRows& image);
 

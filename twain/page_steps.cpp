@@ -100,14 +100,14 @@ void Mirror(Picture& picture) {
     for (int y = 0; y < picture.lines; ++y) MirrorPixels(picture.Row(y), picture.width, 8 * picture.samples);
 }
 
-// Paper lies in the upper left, so the last dot shows the ground. Where that is as white as paper, what is printed counts.
+// Paper lies in the upper left, so the last dots show the ground.
 std::optional<TurnedArea> FindArea(const PixelRows& rows, int dotsPerInch) {
-    constexpr int light = 128;
+    constexpr int light = 128, noise = 16;
     const std::uint8_t* const end = rows.Row(rows.lines - 1) + rows.width * rows.bits / 8;
     const int count = std::min(rows.width, 32), ground = std::accumulate(end - count, end, 0) / count;
     if (ground < light) return FindPage(rows, dotsPerInch, false);
     const Pixels backing(static_cast<std::size_t>(rows.width), static_cast<std::uint8_t>(ground));
-    return FindPage(rows, dotsPerInch, backing);
+    return FindPageOnWhite(rows, dotsPerInch, backing, noise);
 }
 
 void Crop(Picture& picture, ScanSettings& page) {

@@ -319,6 +319,25 @@ TEST_F(TwainSource, GivesOnePageForOneSetting) {
     }
 }
 
+// Feeder and lid are as white as paper: what is printed doesn't tell where a sheet ends.
+TEST_F(TwainSource, CutsNothingOffThatIsPrinted) {
+    ASSERT_TRUE(application.SetMeasure(ICAP_XRESOLUTION, 75));
+    for (const char* sheet : {"letter", "cheque", "barcode:4711"}) {
+        const auto scan = [&](bool crops) {
+            EXPECT_TRUE(application.SetSwitch(0x1200, crops));
+            scanner->PutPaper(sheet);
+            std::vector<Page> pages = ScanBatch([&] { return TakeBitmap(); });
+            EXPECT_EQ(pages.size(), 1U) << sheet;
+            const auto ink = std::ranges::count_if(pages.at(0).pixels, [](int level) { return level < 128; });
+            return std::pair(ink, pages.at(0).width);
+        };
+        const auto [ink, width] = scan(false);
+        const auto [inkLeft, widthLeft] = scan(true);
+        EXPECT_NEAR(static_cast<double>(inkLeft), static_cast<double>(ink), 0.02 * static_cast<double>(ink))
+            << sheet << ", " << widthLeft << " of " << width << " dots wide";
+    }
+}
+
 // Sheets that nobody wants any more leave no back behind: the next batch begins with a front.
 TEST_F(TwainSource, ScansAsManySheetsAsWanted) {
     ChooseSmallPage(TWPT_GRAY);
