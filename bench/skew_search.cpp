@@ -101,7 +101,7 @@ void ByPrint(benchmark::State& state) {
         state,
         [&] {  // as filters do, which look for edges first
             benchmark::DoNotOptimize(FindPage(RowsOf(page, rows, 1), dotsPerInch, false));
-            benchmark::DoNotOptimize(FindPrintAngle(RowsOf(page, rows, 1), dotsPerInch, true, false));
+            benchmark::DoNotOptimize(FindPrintAngle(RowsOf(page, rows, 1), dotsPerInch, true));
         },
         [&] { picture.FindSkew(); });
 }

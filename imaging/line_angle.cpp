@@ -65,9 +65,10 @@ class Bins {
 
 }  // namespace
 
-// Some of the dots tell where it may be, all of them which place is right.
+// Some of the dots tell where it may be, all of them which place is right. Lines that are about as sharp at 0 lie there.
 LineAngle FindLineAngle(std::span<const LineDots> groups, double widest, float blur) {
     constexpr std::size_t some = 1000, many = 2000, places = 4;
+    constexpr double alike = 0.95;
     struct Look {
         double degrees;
         int sharpness;
@@ -81,8 +82,12 @@ LineAngle FindLineAngle(std::span<const LineDots> groups, double widest, float b
     const double step = bins.Step(blur);
     for (double degrees = -widest; degrees <= widest; degrees += step)
         looks.push_back({degrees, bins.Sharpness(degrees, blur, count / some + 1)});
+    const auto middle = looks.begin() + static_cast<std::ptrdiff_t>(looks.size() / 2);
+    std::ranges::nth_element(looks, middle, isSharper);
+    const int usual = std::max(middle->sharpness, 1);
     const auto end = looks.begin() + static_cast<std::ptrdiff_t>(std::min(places, looks.size()));
     std::partial_sort(looks.begin(), end, looks.end(), isSharper);
+    const double clarity = double{1} * looks.front().sharpness / usual;
 
     Look best{0, 0};
     const double closer = bins.Step(1) / 2;
@@ -91,5 +96,6 @@ LineAngle FindLineAngle(std::span<const LineDots> groups, double widest, float b
              degrees += closer)
             best = std::min(best, {degrees, bins.Sharpness(degrees, 1, most)}, isSharper);
     }
-    return {best.degrees, double{1} * best.sharpness / std::max(bins.Sharpness(0, 1, most), 1)};
+    const bool isUpright = bins.Sharpness(0, 1, most) >= alike * best.sharpness;
+    return {isUpright ? 0 : best.degrees, clarity};
 }

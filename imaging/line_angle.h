@@ -11,7 +11,7 @@ using LineDots = std::vector<LineDot>;
 
 struct LineAngle {
     double degrees = 0;
-    double gain = 1;  // how much sharper the lines are than upright ones
+    double clarity = 1;  // how much sharper the lines are than at most other angles
 };
 
 // The angle at which the dots make the sharpest lines, up to `widest` degrees to either side. Each group has lines of its

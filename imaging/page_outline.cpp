@@ -1,6 +1,7 @@
 #include "imaging/page_outline.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <cmath>
 #include <cstdlib>
@@ -67,11 +68,30 @@ struct SmallPicture {
     Bytes levels;
 };
 
-// The highest level that the backing may have. It shows along the border, at least here and there; how far it strays there
-// tells the sensor's noise.
-std::optional<int> LimitOfBacking(const SmallPicture& picture) {
+// Most of what is higher than the backing is paper, and paper is mostly white.
+int LevelOfPaper(const SmallPicture& picture, int backing) {
+    constexpr std::size_t thinning = 7;
+    std::array<int, 256> counts{};
+    int higher = 0;
+    for (std::size_t i = 0; i < picture.levels.size(); i += thinning) {
+        ++counts[picture.levels[i]];
+        higher += picture.levels[i] > backing;
+    }
+    int level = 255;
+    for (int lighter = counts[255]; level > backing && 4 * lighter < higher;)
+        lighter += counts[static_cast<std::size_t>(--level)];
+    return level;
+}
+
+struct BackingLimits {
+    int backing, lowest;  // the highest and the lowest level that it may have
+    int frame;  // the highest of a frame or a roller along the border that has a shade of its own; 0: none
+};
+
+// The backing shows along the border, at least here and there; how far it strays there tells the sensor's noise.
+std::optional<BackingLimits> LimitsOfBacking(const SmallPicture& picture) {
     constexpr std::size_t piece = 24;
-    constexpr double uneven = 25, gap = 4, least = 8, deviations = 2.5, lightest = 180;
+    constexpr double uneven = 25, gap = 4, least = 8, deviations = 2.5, lightest = 180, darkestPaper = 0.6;
     Bytes border(picture.Row(0), picture.Row(1));
     border.insert(border.end(), picture.Row(picture.lines - 1), picture.Row(picture.lines));
     for (const int x : {0, picture.width - 1})
@@ -100,7 +120,40 @@ std::optional<int> LimitOfBacking(const SmallPicture& picture) {
     if (highest > lightest) return std::nullopt;
     const auto middle = pieces.begin() + (end - pieces.begin()) / 2;
     std::ranges::nth_element(pieces.begin(), middle, end, {}, &Piece::deviation);
-    return static_cast<int>(std::ceil(highest + std::max(least, deviations * middle->deviation)));
+    const double noise = std::max(least, deviations * middle->deviation);
+    const auto limitAbove = [&](double level) { return static_cast<int>(std::ceil(level + noise)); };
+
+    BackingLimits limits{limitAbove(highest), static_cast<int>(lowest - noise), 0};
+    const auto isEven = [&](const Piece& piece) { return piece.deviation < noise; };
+    end = std::find_if(end, pieces.end(), isEven);
+    if (end == pieces.end() || end->mean < highest + noise)
+        return limits;  // light that falls off is no frame
+    const double paper = darkestPaper * LevelOfPaper(picture, limits.backing);
+    for (; end != pieces.end() && end->mean < paper; ++end)
+        if (isEven(*end)) limits.frame = limitAbove(end->mean);
+    return limits;
+}
+
+// What reaches inwards from the border and is no higher than a frame becomes backing, too.
+void TakeFrameAway(SmallPicture& picture, const BackingLimits& limits) {
+    std::vector<std::size_t> open;
+    const auto look = [&](std::size_t place) {
+        Byte& level = picture.levels[place];
+        if (level <= limits.backing || level > limits.frame) return;
+        level = 0;
+        open.push_back(place);
+    };
+    const auto width = static_cast<std::size_t>(picture.width), size = picture.levels.size();
+    for (std::size_t x = 0; x < width; ++x) look(x), look(size - 1 - x);
+    for (std::size_t row = 0; row < size; row += width) look(row), look(row + width - 1);
+    while (!open.empty()) {
+        const std::size_t place = open.back();
+        open.pop_back();
+        if (place % width > 0) look(place - 1);
+        if (place % width + 1 < width) look(place + 1);
+        if (place >= width) look(place - width);
+        if (place + width < size) look(place + width);
+    }
 }
 
 // ---- What stands out for more than dust does
@@ -209,13 +262,14 @@ std::optional<PageOutline> FindOutline(const BackingContrast& contrast, int dots
     const int step =
         static_cast<int>(std::bit_floor(static_cast<unsigned>(std::max(dotsPerInch / accuracy, 1))));
     if (std::min(image.width, image.lines) < 2 * step) return std::nullopt;
-    const SmallPicture picture(contrast, step);
-    const std::optional<int> limit = LimitOfBacking(picture);
-    if (!limit || *limit >= 255) return std::nullopt;
-    const Solids solids(picture, *limit,
+    SmallPicture picture(contrast, step);
+    const auto limits = LimitsOfBacking(picture);
+    if (!limits || limits->backing >= 255) return std::nullopt;
+    if (limits->frame > limits->backing) TakeFrameAway(picture, *limits);
+    const Solids solids(picture, limits->backing,
                         std::max(2, static_cast<int>(std::ceil(dotsPerInch * 1.5 / 25.4 / step))));
 
-    PageOutline outline{.step = step, .edges = {}, .beyond = {}};
+    PageOutline outline{.step = step, .lowest = limits->lowest, .edges = {}, .beyond = {}};
     const auto note = [&](PageSide side, int along, int across, int size) {
         const bool isAtBorder = across == (Inwards(side) > 0 ? 0 : size - 1);
         (isAtBorder ? outline.beyond : outline.edges)[side].push_back(

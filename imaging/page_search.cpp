@@ -185,28 +185,86 @@ double LevelAlong(const PixelRows& image, const TurnedArea& area, PageSide side,
     return sum / samples;
 }
 
+// Paper ends at once, a shadow on it doesn't.
+bool IsSharp(const BackingContrast& contrast, const TurnedArea& page, PageSide side, int dotsPerInch) {
+    constexpr int samples = 200;
+    constexpr double leastContrast = 4, millimetre = 1 / 25.4;
+    const PixelRows& image = contrast.Image();
+    const auto levelAt = [&](double millimetres) {
+        const auto depth = static_cast<int>(std::lround(millimetres * millimetre * dotsPerInch));
+        int sum = 0;
+        for (int i = 0; i < samples; ++i) {
+            const POINT place = PlaceOn(page, side, depth, (i + 0.5) / samples - 0.5);
+            sum += contrast.At(std::clamp<int>(place.x, 0, image.width - 1),
+                               std::clamp<int>(place.y, 0, image.lines - 1));
+        }
+        return double{1} * sum / samples;
+    };
+    const double near = std::abs(levelAt(0.5) - levelAt(-0.5)), far = std::abs(levelAt(1.5) - levelAt(-1.5));
+    return far > leastContrast && 3 * near > 2 * far;
+}
+
+// Print beside the page: then what was taken for the backing is paper, too.
+bool IsPrintAround(const TurnedArea& page, const BackingContrast& contrast, const PageOutline& outline) {
+    constexpr int places = 100, share = 50;  // 2 %
+    if (outline.lowest <= 0) return false;
+    const PixelRows& image = contrast.Image();
+    const double angle = page.angle * degree, cosine = std::cos(angle), sine = std::sin(angle);
+    int around = 0, print = 0;
+    for (int i = 0; i < places * places; ++i) {
+        const int x = (2 * (i % places) + 1) * image.width / (2 * places),
+                  y = (2 * (i / places) + 1) * image.lines / (2 * places);
+        const double right = x - page.middleX, below = y - page.middleY;
+        const bool isInside = 2 * std::abs(right * cosine + below * sine) < page.width &&
+                              2 * std::abs(below * cosine - right * sine) < page.lines;
+        if (isInside) continue;
+        int sum = 0;
+        for (int dot = 0; dot < outline.step; ++dot)
+            sum += contrast.At(std::min(x + dot, image.width - 1), y);
+        ++around;
+        print += sum < outline.lowest * outline.step;
+    }
+    return share * print > around;
+}
+
 // ---- All of it
 
 std::optional<FoundPage> Find(const BackingContrast& contrast, int dotsPerInch, int accuracy) {
     constexpr double widest = 45, leastDrift = 0.5;
-    constexpr float blur = 8;      // places
-    constexpr int leastSide = 64;  // smaller things are no pages
+    constexpr float blur = 8;               // places
+    constexpr int leastSide = 64;           // smaller things are no pages
+    constexpr std::size_t leastShare = 40;  // percent of a side's outline: less is a fold or a dark corner
     const auto outline = FindOutline(contrast, dotsPerInch, accuracy);
     if (!outline) return std::nullopt;
     const double near = std::tan(FindLineAngle(outline->edges, widest, blur).degrees * degree);
     std::array<Edge, 4> edges;
+    std::array<bool, 4> isLong;
     for (const PageSide side : pageSides) {
-        auto edge = FindEdge(outline->edges[side], outline->beyond[side], near, Inwards(side));
+        const LineDots &dots = outline->edges[side], &beyond = outline->beyond[side];
+        auto edge = FindEdge(dots, beyond, near, Inwards(side));
         if (!edge) return std::nullopt;
+        isLong[side] = 100 * edge->dots.size() >= leastShare * (dots.size() + beyond.size());
         Enlarge(*edge, contrast, side, outline->step);
         edges[side] = std::move(*edge);
     }
     const PixelRows& image = contrast.Image();
     double slope = FitEdges(edges, near, 2 * outline->step);
+    TurnedArea area = AreaBetween(edges, slope);
+    if (!std::ranges::all_of(edges, &Edge::isSeen)) {  // the page may go on in a shadow, too
+        for (const PageSide side : pageSides) {
+            if (!edges[side].isSeen || IsSharp(contrast, area, side, dotsPerInch)) continue;
+            const int size = IsLevel(side) ? image.lines : image.width;
+            edges[side] = {{{0, Inwards(side) > 0 ? 0.0F : static_cast<float>(size - 1)}}, false};
+        }
+        const auto tells = [&](PageSide side) { return edges[side].isSeen && isLong[side]; };
+        if (std::ranges::none_of(pageSides, tells)) return std::nullopt;
+        slope = FitEdges(edges, slope, 2 * outline->step);
+    }
     if (std::abs(slope) * std::max(image.width, image.lines) < leastDrift) slope = 0;
 
-    const TurnedArea area = AreaBetween(edges, slope);
-    if (std::min(area.width, area.lines) < leastSide) return std::nullopt;
+    area = AreaBetween(edges, slope);
+    if (std::min(area.width, area.lines) < leastSide || IsPrintAround(area, contrast, *outline))
+        return std::nullopt;
     FoundPage page{WithoutHalfDots(area, image)};
     for (std::size_t i = 0; i < page.corners.size(); ++i)
         page.corners[i] = FindTornCorner(page, *outline, i % 2 != 0, i / 2 != 0);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "imaging/print_angle.h"
 #include "imaging/testing/random_sheet.h"
 
 namespace {
@@ -49,6 +50,55 @@ TEST(PageSearch, SeesPartsOfPages) {
 
     EXPECT_FALSE(Find(sheet, Part(sheet, middle, half, 200, 200))) << "nothing but paper";
     EXPECT_FALSE(Find(sheet, Part(sheet, 0, 0, sheet.width, 8))) << "nothing but backing";
+}
+
+// 8.5 x 5.5 inches at 100 dots, with lines of print that fall by 1 in 20.
+struct DrawnPage {
+    static constexpr int width = 850, lines = 550;
+    static constexpr double degrees = 2.86;
+    std::vector<std::uint8_t> pixels = std::vector<std::uint8_t>(width * lines);
+
+    template <typename LightAt>
+    explicit DrawnPage(LightAt lightAt) {
+        for (int y = 0; y < lines; ++y)
+            for (int x = 0; x < width; ++x) {
+                const double line = std::fmod(y - x * 0.05 + 100, 20),
+                             letter = std::fmod(x * 0.37 + y / 20 * 3, 4);
+                const bool isPrint = x > 80 && x < 770 && line < 8 && letter < 2;
+                pixels[static_cast<std::size_t>(y * width + x)] =
+                    static_cast<std::uint8_t>(lightAt(x, y) * (isPrint ? 0.3 : 1));
+            }
+    }
+    PixelRows Rows() const { return {pixels.data(), width, width, lines, 8}; }
+};
+
+// Its edges aren't seen, whatever is dark there: then print tells how it lies, on white paper and on old.
+TEST(PageSearch, LeavesPagesWholeThatFillTheImage) {
+    const struct {
+        const char* what;
+        double (*lightAt)(int x, int y);
+    } cases[] = {
+        {"white paper", [](int, int) { return 240.0; }},
+        {"a folded corner", [](int x, int y) { return x + 2 * y < 150 ? 20.0 : 240.0; }},
+        {"the shadow of a book's fold", [](int x, int) { return 240 * (1 - 0.9 * std::exp(-x / 30.0)); }},
+        {"old paper in bad light", [](int x, int y) { return 60 + x / 20.0 + y / 10.0; }},
+    };
+    for (const auto& [what, lightAt] : cases) {
+        const DrawnPage page(lightAt);
+        EXPECT_FALSE(FindPage(page.Rows(), 100, false)) << what;
+        EXPECT_NEAR(FindPrintAngle(page.Rows(), 100, false), DrawnPage::degrees, 0.15) << what;
+    }
+}
+
+TEST(PageSearch, SeesFramesAndRollersAroundTheBacking) {
+    const auto lightAt = [](int x, int y) {
+        if (x < 20 || y >= 535) return 70.0;
+        return x > 60 && x < 800 && y > 40 && y < 500 ? 230.0 : 12.0;
+    };
+    const auto found = FindPage(DrawnPage(lightAt).Rows(), 100, false);
+    ASSERT_TRUE(found);
+    EXPECT_NEAR(found->width, 739, 2);
+    EXPECT_NEAR(found->lines, 459, 2);
 }
 
 }  // namespace

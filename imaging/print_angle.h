@@ -1,9 +1,11 @@
 // How crooked print lies on a page: its lines have even lower edges, its columns and margins even right ones.
 #pragma once
 
-#include "imaging/line_angle.h"
-#include "imaging/turn_upright.h"
+#include "imaging/pixel_rows.h"
 
-// `countsInk`: 0 is white, as always with 1 bit a pixel. `across`: by what stands upright. No gain where there is hardly any
-// print.
-LineAngle FindPrintAngle(const PixelRows& page, int dotsPerInch, bool countsInk, bool across);
+// What tells it. Slanted letters look like upright edges, so these count only where lines of text don't gainsay them.
+enum class PrintEdges { Lines, Uprights, Both };
+
+// Degrees, clockwise; 0 where it can't be told. `countsInk`: 0 is white, as always with 1 bit a pixel.
+double FindPrintAngle(const PixelRows& page, int dotsPerInch, bool countsInk,
+                      PrintEdges edges = PrintEdges::Lines);

@@ -19,6 +19,11 @@ struct TurnedArea {
     int Top() const { return static_cast<int>(std::lround(middleY - (lines - 1) / 2.0)); }
 };
 
+// The whole of a page that lies turned by so many degrees.
+constexpr TurnedArea AllOf(const PixelRows& page, double angle) {
+    return {(page.width - 1) / 2.0, (page.lines - 1) / 2.0, page.width, page.lines, angle};
+}
+
 // What the area has beyond the page: a byte for all colours, or one for each. With 1 bit a pixel 0 or 1.
 struct Paper {
     constexpr Paper(std::uint8_t level) : bytes{level, level, level} {}

@@ -19,6 +19,17 @@ ComPtr<IFilter> MakeFilter(std::string_view text) {
     return engine.As<IFilter>();
 }
 
+// What was cut off can't be turned back in, so a page is straightened before it's cut, whatever its user chose first.
+void StraightenFirst(std::vector<ComPtr<IEngine>>& engines) {
+    const auto cuts = [](const ComPtr<IEngine>& engine) {
+        return engine->ClassId() == filter::Crop || engine->ClassId() == blackOverscanRemoval;
+    };
+    const auto straightens = [](const ComPtr<IEngine>& engine) { return engine->ClassId() == deskew; };
+    const auto cut = std::ranges::find_if(engines, cuts);
+    const auto straighten = std::find_if(cut, engines.end(), straightens);
+    if (straighten != engines.end()) std::rotate(cut, straighten, straighten + 1);
+}
+
 }  // namespace
 
 HRESULT FilterChain::get_Item(LONG index, IFilter** filter) {
@@ -86,6 +97,7 @@ HRESULT FilterChain::Process(IPageImage* image, IPageImage** processed) {
         std::vector<ComPtr<IEngine>> engines;
         std::ranges::transform(filters_, std::back_inserter(engines),
                                [](const ComPtr<IFilter>& filter) { return filter.As<IEngine>(); });
+        StraightenFirst(engines);
         *processed = MakeObject<PageImage>(*page, engines).Detach();
     });
 }

@@ -10,10 +10,12 @@
 // Parameters are kept in a text ("direction=2 fill=0") and shown in dialogs by what stands in their rows.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "imaging/page_search.h"
 #include "makers/processing/engines.h"
 #include "makers/processing/pixels.h"
 #include "platform/com/server.h"
@@ -27,7 +29,13 @@ struct Code {
 // A page on its way through a chain.
 struct Page {
     Pixels pixels;
-    std::vector<Code> codes;
+    std::vector<Code> codes{};
+
+    // Where the paper lies on the pixels (geometry_filters.h). It is looked for once, on the page as it came: what filters
+    // leave around it may look like paper.
+    Pixels scanned = pixels;
+    std::optional<FoundPage> paper{};
+    bool isPaperSought = false;
 };
 
 struct Choice {

@@ -77,7 +77,14 @@ class Filters : public testing::Test {
         return 0;
     }
 
-    static Picture Run(REFCLSID filter, const std::string& settings, const Picture& page) {
+    using Step = std::pair<CLSID, const char*>;  // a filter and its settings
+
+    static Picture Run(REFCLSID filter, const char* settings, const Picture& page) {
+        return Run({{filter, settings}}, page);
+    }
+    static Picture Run(const std::vector<Step>& steps, const Picture& page) {
+        std::string filters = "Image filters 1.0";
+        for (const auto& [filter, settings] : steps) filters += " | " + GuidText(filter) + " " + settings;
         HANDLE stored = 0;
         LW1_OpenPage(&stored);
         for (const auto& [tag, value] :
@@ -95,8 +102,7 @@ class Filters : public testing::Test {
         CreateObject(pageImage, source);
         CreateObject(filterChain, chain);
         source->put_Page(stored);
-        EXPECT_EQ(chain->put_Settings(BStr("Image filters 1.0 | " + GuidText(filter) + " " + settings)),
-                  S_OK);
+        EXPECT_EQ(chain->put_Settings(BStr(filters)), S_OK);
         EXPECT_EQ(chain->Process(source.As<IPageImage>().Get(), processed.Out()), S_OK);
 
         Picture result;
@@ -181,6 +187,59 @@ TEST_F(Filters, WhitenAllAroundASmallSheet) {
     for (LONG y = 40; y < 340; ++y) FillPixels(page.Row(y), 30, 700, false);
     page.Fill({100, 100, 200, 120});
     EXPECT_EQ(Run(blackOverscanRemoval, "", page).CountBlack({0, 0, 800, 1200}), 100 * 20);
+}
+
+// Slanted letters on even lines: 6 of them, or as many as fit.
+Picture DrawSlantedPrint(LONG width, LONG rows) {
+    Picture page{width, rows};
+    page.data.resize(page.RowBytes() * static_cast<std::size_t>(rows));
+    for (LONG line = 0; line < 6; ++line)
+        for (LONG x = 60 + 7 * line; x < width - 60; x += 17 + 5 * (x % 3))
+            for (LONG y = 0; y < 24; ++y)
+                page.Fill({x - y / 6, 80 + 50 * line + y, x - y / 6 + 4, 81 + 50 * line + y});
+    return page;
+}
+
+TEST_F(Filters, LeaveStraightPagesAsTheyLie) {
+    const Picture print = DrawSlantedPrint(1000, 420);
+    Picture folded = print;  // fills the picture but for a corner
+    for (LONG y = 0; y < 150; ++y) folded.Fill({0, y, 75 - y / 2, y + 1});
+    for (const Picture& page : {print, folded})
+        for (const char* direction : {"direction=1", "direction=2", "direction=3"})
+            EXPECT_TRUE(Run(deskew, direction, page).data == page.data) << direction;
+}
+
+// Whatever comes first, the sheet is upright in the end, and nothing is left of what was around it.
+TEST_F(Filters, LeaveNoFrameAroundASheetThatWentInAskew) {
+    constexpr double slope = 0.05;
+    const Picture sheet = DrawSlantedPrint(700, 400);
+    Picture page{900, 600};
+    page.data.resize(page.RowBytes() * 600);
+    for (LONG y = 0; y < 600; ++y)
+        for (LONG x = 0; x < 900; ++x) {
+            const double right = x - 450 + slope * (y - 300) + 350, below = y - 300 - slope * (x - 450) + 200;
+            const bool isPaper = right >= 0 && right < 700 && below >= 0 && below < 400;
+            if (!isPaper || IsBlack(sheet.data.data() + static_cast<std::size_t>(below) * sheet.RowBytes(),
+                                    static_cast<int>(right)))
+                page.Fill({x, y, x + 1, y + 1});
+        }
+    const Step straighten{deskew, ""}, whiten{blackOverscanRemoval, ""}, crop{filter::Crop, ""},
+        cropPrint{filter::Crop, "keep=1"}, clean{filter::NoiseRemoval, "strength=1"};
+    const int printed = Picture(sheet).CountBlack({0, 0, 700, 400});
+    const struct {
+        std::vector<Step> steps;
+        LONG width, rows;
+    } cases[] = {{{straighten, whiten}, 900, 600},      {{whiten, straighten}, 900, 600},
+                 {{straighten, crop}, 700, 400},        {{crop, straighten}, 700, 400},
+                 {{crop, clean, straighten}, 700, 400}, {{straighten, whiten, crop}, 700, 400},
+                 {{cropPrint, straighten}, 620, 330}};
+    for (const auto& [steps, width, rows] : cases) {
+        SCOPED_TRACE(std::to_string(steps.size()) + " steps to " + std::to_string(width) + " dots");
+        Picture result = Run(steps, page);
+        EXPECT_NEAR(result.width, width, 12);
+        EXPECT_NEAR(result.rows, rows, 12);
+        EXPECT_NEAR(result.CountBlack({0, 0, 900, 600}), printed, 0.03 * printed);
+    }
 }
 
 TEST_F(Filters, TellPatchCodesFromBarCodesThatLieSideways) {

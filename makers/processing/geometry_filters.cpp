@@ -1,9 +1,6 @@
 #include "makers/processing/geometry_filters.h"
 
-#include <algorithm>
 #include <cmath>
-
-#include "imaging/page_search.h"
 
 // ---- Deskew
 
@@ -14,19 +11,16 @@ Deskew::Deskew()
                "Straighten by",
                {{"Lines of text", HorizontalSkew}, {"Upright edges", VerticalSkew}, {"Both", AnySkew}}}}) {}
 
-static Pixels Turned(const Pixels& page, double degrees, BYTE fill) {
-    const int width = page.Width(), rows = page.Rows();
-    Pixels turned(page, fill);
-    TurnUpright(page.AsRows(), {(width - 1) / 2.0, (rows - 1) / 2.0, width, rows, degrees}, fill,
-                turned.EditRow(0), turned.RowBytes());
-    return turned;
-}
-
 void Deskew::Process(Page& page) {
     constexpr double leastDegrees = 0.1;  // less can't be seen
-    const double skew = FindSkew(page.pixels, static_cast<SkewDirection>(Get(Direction)));
+    const double skew = FindSkew(page, static_cast<SkewDirection>(Get(Direction)));
     if (std::abs(skew) < leastDegrees) return;
-    page.pixels = Turned(page.pixels, skew, Get(FillColor) == 0 ? page.pixels.Black() : page.pixels.White());
+    const Pixels& pixels = page.pixels;
+    const BYTE fill = Get(FillColor) == 0 ? pixels.Black() : pixels.White();
+    const TurnedArea whole = AllOf(pixels.AsRows(), skew);
+    Pixels turned(pixels, fill);
+    TurnUpright(pixels.AsRows(), whole, fill, turned.EditRow(0), turned.RowBytes());
+    Replace(page, std::move(turned), whole);
 }
 
 // ---- Black overscan removal
@@ -42,7 +36,7 @@ int BlackOverscanRemoval::GetDarkest(const Pixels& pixels) const {
 }
 
 void BlackOverscanRemoval::Process(Page& page) {
-    const auto paper = FindPage(page.pixels);
+    const auto paper = FindPaper(page);
     if (!paper) return;
     const PixelRows rows = page.pixels.AsRows();
     const auto forBeside = [&](auto use) {
@@ -52,18 +46,20 @@ void BlackOverscanRemoval::Process(Page& page) {
             use(y, end, rows.width);
         }
     };
+    constexpr BYTE white = 255;  // as corners are that were filled when the page was turned
     std::int64_t dots = 0, dark = 0;
     std::vector<BYTE> levels(rows.width);
     forBeside([&, darkest = GetDarkest(page.pixels)](int y, int from, int end) {
         if (from >= end) return;
         page.pixels.GetLevels(y, levels.data());
-        dots += end - from;
-        dark += std::count_if(levels.begin() + from, levels.begin() + end,
-                              [&](BYTE level) { return level <= darkest; });
+        for (int x = from; x < end; ++x) {
+            dots += levels[x] != white;
+            dark += levels[x] <= darkest;
+        }
     });
     if (2 * dark < dots) return;
     forBeside([&](int y, int from, int end) { page.pixels.Clear(y, from, end); });
-    if (Get(Crops)) page.pixels = page.pixels.Part(BoundsOf(*paper, rows));
+    if (Get(Crops)) Cut(page, BoundsOf(*paper, rows));
 }
 
 // ---- Crop
@@ -71,5 +67,9 @@ void BlackOverscanRemoval::Process(Page& page) {
 Crop::Crop() : Engine({{"keep", 0, "Keep", {{"The whole sheet", 0}, {"What is printed", 1}}}}) {}
 
 void Crop::Process(Page& page) {
-    page.pixels = page.pixels.Part(Get(0) ? FindPrint(page.pixels) : FindPaper(page.pixels));
+    const auto& paper = FindPaper(page);
+    if (Get(0))
+        Cut(page, FindPrint(page));
+    else if (paper)
+        Cut(page, BoundsOf(*paper, page.pixels.AsRows()));
 }

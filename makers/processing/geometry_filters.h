@@ -1,9 +1,6 @@
 // Filters that put right how a page lay in the scanner.
 #pragma once
 
-#include <optional>
-
-#include "imaging/page_search.h"
 #include "makers/processing/engine.h"
 
 class Deskew final : public Engine<Deskew, IDeskew> {
@@ -58,8 +55,11 @@ class Crop final : public Engine<Crop> {
 };
 
 // Where the paper lies on a black backing; nothing when none is seen around it.
-std::optional<FoundPage> FindPage(const Pixels& pixels);
-RECT FindPaper(const Pixels& pixels);  // an upright rectangle that holds it: all of the picture, if need be
-RECT FindPrint(const Pixels& pixels);
+const std::optional<FoundPage>& FindPaper(Page& page);
+// The pixels become a part of themselves, which may lie turned; the paper moves with them.
+void Replace(Page& page, Pixels pixels, const TurnedArea& part);
+void Cut(Page& page, const RECT& part);
+
+RECT FindPrint(Page& page);
 // Degrees by which the page has turned clockwise; 0 when that can't be told.
-double FindSkew(const Pixels& pixels, SkewDirection direction);
+double FindSkew(Page& page, SkewDirection direction);

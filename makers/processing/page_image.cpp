@@ -18,7 +18,7 @@ HRESULT PageImage::put_Page(HANDLE page) {
     LONG width = 0;
     if (LW1_GetPageTag(page, tag::ImageWidth, &width) < 0) return E_HANDLE;
     handle_ = page;
-    page_ = {.pixels = Pixels::Of(page), .codes = {}};
+    page_ = {.pixels = Pixels::Of(page)};
     return S_OK;
 }
 

@@ -2,15 +2,11 @@
 #include "imaging/print_angle.h"
 #include "makers/processing/geometry_filters.h"
 
-double FindSkew(const Pixels& pixels, SkewDirection direction) {
-    constexpr double clearGain = 1.05;
-    if (const auto page = FindPage(pixels)) return page->angle;
-    LineAngle best{.gain = clearGain};
-    for (const auto& [edges, across] : {std::pair(HorizontalSkew, false), std::pair(VerticalSkew, true)}) {
-        if (!(direction & edges)) continue;
-        const LineAngle found =
-            FindPrintAngle(pixels.AsRows(), pixels.DotsPerInch(), pixels.White() == 0, across);
-        if (found.gain > best.gain) best = found;
-    }
-    return best.degrees;
+double FindSkew(Page& page, SkewDirection direction) {
+    if (const auto& paper = FindPaper(page)) return paper->angle;
+    const PrintEdges edges = direction == HorizontalSkew ? PrintEdges::Lines
+                             : direction == VerticalSkew ? PrintEdges::Uprights
+                                                         : PrintEdges::Both;
+    const Pixels& pixels = page.pixels;
+    return FindPrintAngle(pixels.AsRows(), pixels.DotsPerInch(), pixels.White() == 0, edges);
 }

@@ -1,7 +1,9 @@
 #include "drivers/ruvudaz/imaging/straighten_pages.h"
 
 #include <algorithm>
+#include <optional>
 
+#include "imaging/print_angle.h"
 #include "imaging/tones.h"
 #include "platform/window/wait_cursor.h"
 
@@ -66,11 +68,12 @@ PageImage StraightenPages::Straighten(PageImage page) const {
     if (!straightens_) return page;
     const bool isDark = IsInk(page);
     const PixelRows rows = page.Rows();
-    auto area = FindPage(rows, dotsPerInch_, isDark, accuracy_);
-    if (!area) return page;
+    std::optional<TurnedArea> area = FindPage(rows, dotsPerInch_, isDark, accuracy_);
     const TurnedArea& recorded = page.bits == 24 ? recordedColour : recordedGrey;
-    if (isSimulated_ && recorded.Left() + recorded.width < page.width &&
-        recorded.Top() + recorded.lines < page.lines)
+    if (!area)
+        area = AllOf(rows, FindPrintAngle(rows, dotsPerInch_, isDark));
+    else if (isSimulated_ && recorded.Left() + recorded.width < page.width &&
+             recorded.Top() + recorded.lines < page.lines)
         area = {recorded.middleX, recorded.middleY, recorded.width, recorded.lines, area->angle};
 
     if (area->angle == 0) {
