@@ -7,6 +7,7 @@
 #include "installer/script/files.h"
 #include "installer/script/texts.h"
 #include "installer/setup/wizard/component_lists.h"
+#include "installer/setup/wizard/control_kinds.h"
 #include "installer/setup/wizard/folder_choice.h"
 #include "installer/setup/wizard/html_view.h"
 #include "platform/controls/common_controls.h"
@@ -158,43 +159,7 @@ INT_PTR Page::Receive(UINT message, WPARAM wParam, LPARAM lParam) {
 void Page::TakeCommand(int id, UINT code, HWND window) {
     PageControl* control = ControlOf(window ? window : GetDlgItem(form_.window, id));
     if (!control) return;
-    const auto change = [&] { Raise(control->onChange, *control); };
-    const auto click = [&] { Raise(control->onClick, *control); };
-    switch (control->type.kind) {
-        case Kind::Edit:
-        case Kind::Memo:
-        case Kind::RichText:
-            if (code == EN_CHANGE) change();
-            break;
-        case Kind::MaskEdit:
-            if (code != EN_CHANGE) break;
-            change();
-            Raise(control->onKeyUp, *control);
-            break;
-        case Kind::List:
-            if (code == LBN_SELCHANGE) click();
-            break;
-        case Kind::Files:
-        case Kind::FolderItems:
-        case Kind::Folders:
-            if (code == LBN_DBLCLK) OpenListedFolder(*control);
-            if (code == LBN_SELCHANGE || code == LBN_DBLCLK) change();
-            break;
-        case Kind::Combo:
-            if (code == CBN_SELCHANGE) click();
-            if (code == CBN_EDITCHANGE) change();
-            break;
-        case Kind::FolderCombo:
-        case Kind::Drives:
-            if (code == CBN_SELCHANGE) change();
-            break;
-        case Kind::Html:
-            if (code == HVN_LINK) FollowLink(*control);
-            break;
-        default:
-            if (code == BN_CLICKED) click();
-            break;
-    }
+    KindOf(*control).command(*this, *control, code);
 }
 
 void Page::TakeNotification(const NMHDR& header) {

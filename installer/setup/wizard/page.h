@@ -93,6 +93,18 @@ class Page {
     void RefreshBoundControls();
     void FocusNext(const PageControl& control);  // the one whose tab order is one more
 
+    // --- For the kinds of controls (control_kinds.h) ---
+
+    void Raise(const PageHandler* handler, PageControl& control);
+    void FollowLink(PageControl& view);
+    bool IsOpen(const PageControl& sheet) const;
+    void FitLabel(PageControl& control) const;
+    COLORREF ColorOf(const PageControl& control) const;
+    HBRUSH BrushOf(COLORREF color);
+    void ShowDocument(PageControl& control, const std::string& name);  // "readme" or "license"
+    void ShowChosenComponents(PageControl& control);
+    void ShowHtml(PageControl& control);
+
   private:
     static INT_PTR Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
     INT_PTR Receive(UINT message, WPARAM wParam, LPARAM lParam);
@@ -100,7 +112,6 @@ class Page {
     // page.cpp
     void AddControl(PageObject object, PageControl* parent);
     void BindHandlers(PageControl& control);
-    void Raise(const PageHandler* handler, PageControl& control);
     void TakeCommand(int id, UINT code, HWND window);
     void TakeNotification(const NMHDR& header);
     PageControl* ControlOf(HWND window);
@@ -113,32 +124,22 @@ class Page {
     void FollowChange(PageControl& control);
 
     // page_handlers.cpp
-    void FollowLink(PageControl& view);
     void FollowRefresh(PageControl& view);
 
     // page_windows.cpp
     void CreateForm();
     std::vector<PageControl*> InCreationOrder(PageControl* parent);
     void CreateControl(PageControl& control);
-    void Fill(PageControl& control);
     void ConnectArrows(PageControl& arrows);
     POINT PlaceOf(const PageControl& control) const;
     void ShowControl(PageControl& control);  // or hides it, as its own and its parents' properties say
-    bool IsOpen(const PageControl& sheet) const;
-    void FitLabel(PageControl& control) const;
     HFONT FontOf(const PageControl& control);
-    COLORREF ColorOf(const PageControl& control) const;
-    HBRUSH BrushOf(COLORREF color);
     INT_PTR ColorControl(HDC dc, HWND window);
     void Draw(const DRAWITEMSTRUCT& item);
 
     // page_build.cpp
     void BuildControl(PageControl& control);
     void ShowCaption(PageControl& control);
-    void ShowValue(PageControl& control, const std::string& value);
-    void ShowDocument(PageControl& control, const std::string& name);
-    void ShowChosenComponents(PageControl& control);
-    void ShowHtml(PageControl& control);
     std::string SupportFile(const std::string& name, const std::string& extension) const;
     void RememberDefaultFolder();
     std::string WhyNotThere(const std::string& folder) const;

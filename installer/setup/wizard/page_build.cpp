@@ -8,10 +8,8 @@
 #include "installer/script/files.h"
 #include "installer/script/kept_setup.h"
 #include "installer/script/texts.h"
-#include "installer/setup/wizard/component_lists.h"
-#include "installer/setup/wizard/folder_choice.h"
+#include "installer/setup/wizard/control_kinds.h"
 #include "installer/setup/wizard/html_view.h"
-#include "installer/setup/wizard/page.h"
 #include "platform/controls/common_controls.h"
 #include "platform/controls/controls.h"
 #include "platform/system/errors.h"
@@ -24,12 +22,9 @@ namespace installer {
 
 namespace {
 
-constexpr std::string_view undefined = "$VEXONX$";
-
 // What static texts tell by their tags.
 enum Told { ProgressWords = 1, Description, ComponentSize, SpaceRequired, SpaceFree, SpaceAfterwards };
 constexpr int targetField = 2, browsesForVariable = 6;
-enum Document { Readme = 1, License, ChosenComponents };
 
 }  // namespace
 
@@ -75,93 +70,10 @@ void Page::ShowCaption(PageControl& control) {
 }
 
 void Page::BuildControl(PageControl& control) {
-    const std::string value = control.Variable().empty()
-                                  ? std::string(undefined)
-                                  : engine.variables.GetVariableOrMarker(control.Variable());
-    const bool isBound = value != undefined;
-    switch (control.type.kind) {
-        case Kind::Memo:
-        case Kind::RichText:
-            if (control.Tag() == Readme) return ShowDocument(control, "readme");
-            if (control.Tag() == License) return ShowDocument(control, "license");
-            if (control.Tag() == ChosenComponents) return ShowChosenComponents(control);
-            break;
-        case Kind::StaticText:
-            if (control.Tag() != ProgressWords) break;
-            SetWindowText(control.window, engine.variables.GetVariable("PROGRESSTEXT").c_str());
-            FitLabel(control);
-            break;
-        case Kind::Progress:
-            if (control.Tag() == ProgressWords)
-                SetProperty(control, "Position", engine.variables.GetVariable("PROGRESS"));
-            break;
-        case Kind::Html: return ShowHtml(control);
-        case Kind::Movie:
-            return static_cast<void>(
-                SetWindowText(control.window, engine.messages[Message::NoMovies].c_str()));
-        case Kind::CheckList:
-            if (control.Tag() != 1) break;
-            FillComponentCheckList(control.window, engine.components);
-            Write(control, CheckedItems(control.window));
-            selectedComponent = ComponentOfItem(engine.components, 0);
-            return;
-        case Kind::Tree:
-            if (control.Tag() != 1) break;
-            FillComponentTree(control.window, engine.components);
-            selectedComponent = SelectedComponent(control.window, engine.components);
-            return;
-        case Kind::Combo:
-            if (isBound) ShowValue(control, value);
-            return ShowFilteredFiles(*this, control);
-        case Kind::Files:
-        case Kind::FolderItems:
-        case Kind::Folders:
-        case Kind::FolderTree:
-        case Kind::FolderCombo:
-        case Kind::Drives:
-            return ShowPlace(
-                control, SystemPath(LinuxPath(
-                             isBound && !value.empty() ? value : engine.variables.GetVariable("TARGETDIR"))));
-        default: break;
-    }
-    if (isBound) ShowValue(control, value);
-}
-
-void Page::ShowValue(PageControl& control, const std::string& value) {
-    switch (control.type.kind) {
-        case Kind::Edit:
-        case Kind::MaskEdit:
-        case Kind::Memo:
-        case Kind::RichText:
-            SetProperty(control, "Text", IsFolderField(control) ? ShownPath(value) : ExpandNewlines(value));
-            break;
-        case Kind::Check:
-        case Kind::Radio: SetProperty(control, "Checked", IsTrueText(value) ? "True" : "False"); break;
-        case Kind::Combo: SetProperty(control, "Text", value); break;
-        case Kind::CheckList: {
-            const Texts checked = SplitLines(ExpandNewlines(value));
-            const int count = static_cast<int>(SendMessage(control.window, LVM_GETITEMCOUNT, 0, 0));
-            for (int i = 0; i < count; ++i)
-                CheckItem(control.window, i,
-                          std::ranges::find(checked, CheckItemText(control.window, i)) != checked.end());
-            break;
-        }
-        case Kind::Track: SetProperty(control, "Position", value); break;
-        case Kind::Tree: SelectTreeText(control.window, value); break;
-        case Kind::List: {
-            const Texts chosen = SplitLines(ExpandNewlines(value));
-            SendMessage(control.window, LB_SETSEL, FALSE, -1);
-            for (const std::string& text : chosen) {
-                const auto item = SendMessage(control.window, LB_FINDSTRINGEXACT, static_cast<WPARAM>(-1),
-                                              reinterpret_cast<LPARAM>(text.c_str()));
-                if (item < 0) continue;
-                if (SendMessage(control.window, LB_SETSEL, TRUE, item) < 0)
-                    SendMessage(control.window, LB_SETCURSEL, static_cast<WPARAM>(item), 0);
-            }
-            break;
-        }
-        default: break;
-    }
+    const std::string variable = control.Variable();
+    const bool isBound = !variable.empty() && engine.variables.VariableExists(variable);
+    const std::string value = isBound ? engine.variables.GetVariable(variable) : "";
+    if (const auto show = KindOf(control).show) show(*this, control, isBound ? &value : nullptr);
 }
 
 // --- Documents that come with the product ---

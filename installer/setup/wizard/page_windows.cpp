@@ -1,11 +1,8 @@
 // A page's controls as windows: where they stand, how they look.
 #include <algorithm>
 
-#include "installer/script/texts.h"
-#include "installer/setup/wizard/component_lists.h"
-#include "installer/setup/wizard/folder_choice.h"
-#include "installer/setup/wizard/page.h"
-#include "installer/setup/wizard/pictures.h"
+#include "installer/setup/wizard/control_kinds.h"
+#include "installer/setup/wizard/page_colors.h"
 #include "platform/controls/common_controls.h"
 #include "platform/controls/controls.h"
 #include "platform/drawing/gdi.h"
@@ -14,93 +11,6 @@
 #include "platform/window/dialog.h"
 
 namespace installer {
-
-namespace {
-
-struct NamedColor {
-    const char* name;
-    COLORREF color;
-};
-constexpr NamedColor colors[] = {
-    {"clBlack", RGB(0, 0, 0)},        {"clWhite", RGB(255, 255, 255)}, {"clGray", RGB(128, 128, 128)},
-    {"clSilver", RGB(192, 192, 192)}, {"clRed", RGB(255, 0, 0)},       {"clMaroon", RGB(128, 0, 0)},
-    {"clGreen", RGB(0, 128, 0)},      {"clLime", RGB(0, 255, 0)},      {"clBlue", RGB(0, 0, 255)},
-    {"clNavy", RGB(0, 0, 128)},       {"clYellow", RGB(255, 255, 0)},  {"clOlive", RGB(128, 128, 0)},
-    {"clAqua", RGB(0, 255, 255)},     {"clTeal", RGB(0, 128, 128)},    {"clFuchsia", RGB(255, 0, 255)},
-    {"clPurple", RGB(128, 0, 128)},
-};
-struct SystemColor {
-    const char* name;
-    int index;
-};
-constexpr SystemColor systemColors[] = {
-    {"clBtnFace", COLOR_BTNFACE},
-    {"clWindow", COLOR_WINDOW},
-    {"clWindowText", COLOR_WINDOWTEXT},
-    {"clBtnText", COLOR_BTNTEXT},
-    {"clBtnShadow", COLOR_BTNSHADOW},
-    {"clGrayText", COLOR_GRAYTEXT},
-    {"clHighlight", COLOR_HIGHLIGHT},
-    {"clHighlightText", COLOR_HIGHLIGHTTEXT},
-    {"clInfoBk", COLOR_INFOBK},
-    {"clBtnHighlight", COLOR_BTNHIGHLIGHT},
-    {"clActiveCaption", COLOR_ACTIVECAPTION},
-};
-
-// "clWhite", "$00BBGGRR" or a number.
-COLORREF ParseColor(const PageObject& object, std::string_view property, COLORREF otherwise) {
-    const std::string text = object.Text(property);
-    for (const auto& [name, color] : colors)
-        if (EqualNoCase(name, text)) return color;
-    for (const auto& [name, index] : systemColors)
-        if (EqualNoCase(name, text)) return GetSysColor(index);
-    const int number = object.Number(property, -1);
-    return number < 0 ? otherwise : static_cast<COLORREF>(number) & 0xFFFFFF;
-}
-
-UINT AlignmentOf(const PageObject& panel) {
-    const std::string alignment = panel.Text("Alignment", "taCenter");
-    return alignment == "taCenter" ? DT_CENTER : alignment == "taRightJustify" ? DT_RIGHT : DT_LEFT;
-}
-
-DWORD StyleOf(const PageControl& control) {
-    const PageObject& object = control.object;
-    DWORD style = control.type.style | WS_CHILD;
-    const std::string alignment = object.Text("Alignment");
-    switch (control.type.kind) {
-        case Kind::Label:
-        case Kind::StaticText:
-            // What a static text tells by its tag is no caption: "&" stands for itself.
-            if (control.Tag()) style |= control.type.kind == Kind::Label ? SS_NOTIFY : SS_NOPREFIX;
-            if (alignment == "taCenter") return style | SS_CENTER;
-            if (alignment == "taRightJustify") return style | SS_RIGHT;
-            return style | (object.IsTrue("WordWrap") ? SS_LEFT : SS_LEFTNOWORDWRAP);
-        case Kind::Edit:
-            if (object.properties.contains("PasswordChar")) style |= ES_PASSWORD;
-            [[fallthrough]];
-        case Kind::MaskEdit:
-            if (object.Text("CharCase") == "ecUpperCase") style |= ES_UPPERCASE;
-            if (object.Text("CharCase") == "ecLowerCase") style |= ES_LOWERCASE;
-            [[fallthrough]];
-        case Kind::Memo:
-        case Kind::RichText: return object.IsTrue("ReadOnly") ? style | ES_READONLY : style;
-        case Kind::Button: return object.IsTrue("Default") ? style | BS_DEFPUSHBUTTON : style;
-        case Kind::List:
-            if (object.IsTrue("Sorted")) style |= LBS_SORT;
-            return object.IsTrue("MultiSelect") ? style | LBS_EXTENDEDSEL : style;
-        case Kind::Combo:
-            if (object.IsTrue("Sorted")) style |= CBS_SORT;
-            return style | (object.Text("Style") == "csDropDownList" ? CBS_DROPDOWNLIST : CBS_DROPDOWN);
-        case Kind::Track: return object.Text("Orientation") == "trVertical" ? style | TBS_VERT : style;
-        case Kind::Arrows:
-            if (object.Text("Orientation") == "udHorizontal") style |= UDS_HORZ;
-            if (!object.IsTrue("Thousands", true)) style |= UDS_NOTHOUSANDS;
-            return object.IsTrue("Wrap") ? style | UDS_WRAP : style;
-        default: return style;
-    }
-}
-
-}  // namespace
 
 // --- Making them ---
 
@@ -162,85 +72,13 @@ void Page::CreateControl(PageControl& control) {
     constexpr int droppedList = 160;
     const bool drops = std::string_view(control.type.windowClass) == "COMBOBOX";
     const int height = object.Number("Height", 25) + (drops ? droppedList : 0);
-    control.window = CreateWindowEx(0, control.type.windowClass, control.designText.c_str(), StyleOf(control),
-                                    at.x, at.y, object.Number("Width", 75), height, form_.window,
+    const ControlKind& kind = KindOf(control);
+    const DWORD style = control.type.style | WS_CHILD | (kind.style ? kind.style(control) : 0);
+    control.window = CreateWindowEx(0, control.type.windowClass, control.designText.c_str(), style, at.x,
+                                    at.y, object.Number("Width", 75), height, form_.window,
                                     static_cast<HMENU>(control.id), 0, nullptr);
     SendMessage(control.window, WM_SETFONT, FontOf(control), FALSE);
-    Fill(control);
-}
-
-// What the page file says about the control's contents.
-void Page::Fill(PageControl& control) {
-    const PageObject& object = control.object;
-    const auto send = [&](UINT message, WPARAM wParam, LPARAM lParam) {
-        return SendMessage(control.window, message, wParam, lParam);
-    };
-    const auto add = [&](UINT message) {
-        for (const std::string& line : SplitLines(object.Text("Items.Strings")))
-            send(message, 0, reinterpret_cast<LPARAM>(line.c_str()));
-    };
-    switch (control.type.kind) {
-        case Kind::Edit:
-        case Kind::MaskEdit: {  // the field counts bytes
-            constexpr int longestCharacter = 4;
-            const int most = object.Number("MaxLength") * longestCharacter;
-            send(EM_SETLIMITTEXT, static_cast<WPARAM>(most), 0);
-            break;
-        }
-        case Kind::List:
-            add(LB_ADDSTRING);
-            SetProperty(control, "ItemIndex", object.Text("ItemIndex", "-1"));
-            break;
-        case Kind::Combo:
-            add(CB_ADDSTRING);
-            for (const FileFilter& filter : FileFilters(object))
-                send(CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(filter.name.c_str()));
-            SetWindowText(control.window, control.designText.c_str());
-            if (const int index = object.Number("ItemIndex", FileFilters(object).empty() ? -1 : 0);
-                index >= 0)
-                send(CB_SETCURSEL, static_cast<WPARAM>(index), 0);
-            break;
-        case Kind::Check:
-        case Kind::Radio: send(BM_SETCHECK, object.IsTrue("Checked") ? BST_CHECKED : BST_UNCHECKED, 0); break;
-        case Kind::Progress:
-        case Kind::Track: {
-            const int low = object.Number("Min", object.Number("MinValue"));
-            const int high = object.Number("Max", object.Number("MaxValue", 100));
-            const bool isTrack = control.type.kind == Kind::Track;
-            if (isTrack) {
-                send(TBM_SETRANGEMIN, FALSE, low);
-                send(TBM_SETRANGEMAX, TRUE, high);
-            } else {
-                send(PBM_SETRANGE32, static_cast<WPARAM>(low), high);
-            }
-            SetProperty(control, "Position", object.Text("Position", object.Text("Progress", "0")));
-            break;
-        }
-        case Kind::Picture: control.picture = PictureOf(object); break;
-        case Kind::Button:
-            control.picture = PictureOf(object);
-            if (control.picture) send(BM_SETIMAGE, IMAGE_ICON, control.picture);
-            break;
-        case Kind::Tabs:
-            for (const PageControl& sheet : controls_) {
-                if (sheet.parent != &control) continue;
-                std::string title = sheet.object.Text("Caption");
-                TCITEM tab;
-                tab.mask = TCIF_TEXT;
-                tab.pszText = title.data();
-                const LRESULT index = send(TCM_GETITEMCOUNT, 0, 0);
-                send(TCM_INSERTITEM, static_cast<WPARAM>(index), reinterpret_cast<LPARAM>(&tab));
-                if (IsOpen(sheet)) send(TCM_SETCURSEL, static_cast<WPARAM>(index), 0);
-            }
-            break;
-        case Kind::CheckList:
-            PrepareCheckList(control.window);
-            for (const std::string& line : SplitLines(object.Text("Items.Strings")))
-                AddCheckItem(control.window, line, false);
-            break;
-        case Kind::Tree: PrepareComponentTree(control.window); break;
-        default: break;
-    }
+    if (kind.fill) kind.fill(*this, control);
 }
 
 // The field that they count in may have been made after them.
@@ -354,48 +192,11 @@ INT_PTR Page::ColorControl(HDC dc, HWND window) {
     return BrushOf(ground);
 }
 
-// --- Panels, shapes, lines and pictures ---
-
 void Page::Draw(const DRAWITEMSTRUCT& item) {
-    PageControl* control = ControlOf(item.hwndItem);
+    const PageControl* const control = ControlOf(item.hwndItem);
     if (!control) return;
-    const PageObject& object = control->object;
-    const HDC dc = item.hDC;
-    RECT area = item.rcItem;
-    FillRect(dc, &area, BrushOf(ColorOf(*control)));
-    switch (control->type.kind) {
-        case Kind::Panel:
-            if (object.Text("BevelOuter", "bvRaised") != "bvNone")
-                FrameRect(dc, &area, BrushOf(theme::BorderPale));
-            SetBkMode(dc, TRANSPARENT);
-            SetTextColor(dc, ParseColor(object, "Font.Color", GetSysColor(COLOR_WINDOWTEXT)));
-            DrawText(dc, control->designText.c_str(), -1, &area,
-                     DT_SINGLELINE | DT_VCENTER | AlignmentOf(object));
-            break;
-        case Kind::Bevel: {  // a box, unless it says that it is a line
-            const std::string shape = object.Text("Shape", "bsBox");
-            if (shape == "bsTopLine") area.bottom = area.top + 1;
-            if (shape == "bsBottomLine") area.top = area.bottom - 1;
-            if (shape == "bsLeftLine") area.right = area.left + 1;
-            if (shape == "bsRightLine") area.left = area.right - 1;
-            if (shape != "bsSpacer") FrameRect(dc, &area, BrushOf(theme::BorderPale));
-            break;
-        }
-        case Kind::Shape: {
-            const COLORREF fill = ParseColor(object, "Brush.Color", GetSysColor(COLOR_WINDOW));
-            const bool isClear = object.Text("Pen.Style") == "psClear";
-            const std::string shape = object.Text("Shape", "stRectangle");
-            const int half = std::min(Width(area), Height(area)) / 2;
-            const int radius = shape == "stCircle" || shape == "stEllipse" ? half
-                               : shape.starts_with("stRound")              ? std::min(half, 6)
-                                                                           : 0;
-            DrawRounded(dc, area, radius, fill,
-                        isClear ? fill : ParseColor(object, "Pen.Color", RGB(0, 0, 0)));
-            break;
-        }
-        case Kind::Picture: DrawPagePicture(dc, area, object, control->picture); break;
-        default: break;
-    }
+    FillRect(item.hDC, &item.rcItem, BrushOf(ColorOf(*control)));
+    if (const auto draw = KindOf(*control).draw) draw(*this, *control, item.hDC, item.rcItem);
 }
 
 }  // namespace installer
