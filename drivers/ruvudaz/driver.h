@@ -271,7 +271,7 @@ class RuvudazDriverC : public SDKDriverBaseC {
         bool breaksOff = false;  // a separator whose page the application gets no data of
         bool readsBackNext = false;
         bool hasBegun = false;
-        int retries = 0;
+        int retries = 0;  // in a row
         DuplexJpegSplitter splitter;
         PageDots size;  // of JPEG pages whose length the scanner found out
     };

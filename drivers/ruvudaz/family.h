@@ -85,6 +85,7 @@ struct FamilyTables {
     unsigned hostModes = 0x7F0;
     std::size_t smallRead = 65280;   // bytes of a page at once
     std::size_t largeRead = 524286;  // where the connection takes more at once
+    bool staysWithSide = false;      // asks for it until it comes, while others take the other side meanwhile
     unsigned modePages = DoubleFeedPage | BackingPage | ScanAheadPage;
     // By "ColorDropout"; four bits for the back and four for the front.
     std::array<std::uint8_t, 5> dropoutCodes{0x00, 0x99, 0xAA, 0xBB, 0xCC};

@@ -51,7 +51,9 @@ std::optional<RuvudazDeviceC::Piece> RuvudazDriverC::ReadPiece(int side, std::sp
     constexpr int mostRetries = 500, mostFailures = 3;
     if (device_.CountOfSilentFailures() > mostFailures) throw error::NoConfiguration;
     try {
-        return device_.ReadImage(side, buffer, std::move(owner));
+        auto piece = device_.ReadImage(side, buffer, std::move(owner));
+        sheet_.retries = 0;
+        return piece;
     } catch (int code) {
         if (code != error::DuplexNotReady || ++sheet_.retries == mostRetries) throw;
     }
@@ -87,7 +89,10 @@ void RuvudazDriverC::ReadRaw(SDKMsgPtr& data) {
     const bool isColour = IsImageType(ColourImage) || host_.dropout;
     auto chunk = std::make_unique<SDKMsgDataC>(isColour ? readLength_ / 3 * 3 : readLength_);
     const auto read = ReadPiece(WindowOf(number), chunk->Data(), chunk->Owner());
-    if (!read) return;
+    if (!read) {
+        if (tables_.staysWithSide) sheet_.readsBackNext = number == Back;
+        return;
+    }
     chunk->Shorten(read->size);
     CountData(side, read->size);
     if (isColour) SwapRedBlue(chunk->Data());

@@ -115,6 +115,33 @@ TEST_F(Ruvudaz, NoMixtureOfSettingsConfusesTheScanner) {
     }
 }
 
+// Of both sides the scanner may have nothing yet, again and again: only when nothing comes at all it is faulty.
+TEST_F(Ruvudaz, WaitsForEachPieceOfASheet) {
+    testclock::SetSpeed(2000);
+    for (const auto& [driver, model, hasFlatbed] : allModels) {
+        if (hasFlatbed) continue;
+        Start(model, "letter*2", driver);
+        host->Set(tag::ScanType, Duplex);
+        SetMode(ImageKind::Grey);
+        const auto pages = host->ScanAll();
+        for (const int times : {1, 60}) {
+            SCOPED_TRACE(testing::Message() << model << ", " << times);
+            scanner->Hesitate(times);
+            PutPaper("letter*2");
+            const auto late = host->ScanAll();
+            ASSERT_EQ(late.size(), 4u) << host->ErrorText(host->end);
+            for (std::size_t i = 0; i < 4; ++i) EXPECT_TRUE(late[i].data == pages[i].data) << i;
+        }
+        scanner->Hesitate(500);
+        PutPaper("letter");
+        EXPECT_THAT(host->ScanAll(), IsEmpty());
+        EXPECT_EQ(host->ErrorText(host->end), "Error in duplex reading mode");
+        scanner->Hesitate(0);
+        host.reset();
+        scanner->Unplug();
+    }
+}
+
 TEST_F(Ruvudaz, ScansOnAfterEveryTrouble) {
     constexpr int doubleFeed = -4902;
     const struct {

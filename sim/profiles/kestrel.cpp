@@ -51,6 +51,11 @@ void KestrelScanner::SetInk(int percent) {
     ink_ = percent;
 }
 
+void KestrelScanner::Hesitate(int times) {
+    const auto lock = Lock();
+    hesitation_ = times;
+}
+
 std::vector<std::string> KestrelScanner::Printed() const {
     const auto lock = Lock();
     return printed_;

@@ -45,6 +45,8 @@ class KestrelScanner final : public Scanner {
 
     void WarmUp(std::chrono::milliseconds duration);  // the lamp went out and takes as long
     void SetInk(int percent);
+    // Each piece of a sheet that is scanned on both sides comes when it was asked for so often in vain.
+    void Hesitate(int times);
     // By the imprinter, a line for each sheet. Those printed before the scan begin with "^".
     std::vector<std::string> Printed() const override;
 
@@ -145,8 +147,10 @@ class KestrelScanner final : public Scanner {
     std::array<std::optional<Side>, 2> sides_;
     bool behindSeparator_ = false;
     bool doubleFed_ = false;
+    int askedInVain_ = 0;
 
     int ink_;
+    int hesitation_ = 0;
     std::chrono::steady_clock::time_point lampReady_;
     std::vector<std::string> printed_;
     int pagesFed_;

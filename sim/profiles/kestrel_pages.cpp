@@ -196,12 +196,18 @@ Window KestrelScanner::Photograph(const Sheet& sheet, SheetSide side) const {
 // --- Reading ---
 
 void KestrelScanner::Read(Command& command) {
+    constexpr Sense notYet{3, 0x80, 0x13};
     constexpr int image = 0x00, pageSize = 0x80, separator = 0x81;
     const int qualifier = command.Word(4);
     if (qualifier != 0 && qualifier != 0x80)
         Refuse(sense::InvalidCommandField, "the data type qualifier is " + std::to_string(qualifier));
     switch (command.Byte(2)) {
-        case image: return GiveImage(command, ScannedSide(qualifier).left, command.ThreeBytes(6));
+        case image: {
+            Side& side = ScannedSide(qualifier);
+            if (sides_[0] && sides_[1] && askedInVain_++ < hesitation_) throw notYet;
+            askedInVain_ = 0;
+            return GiveImage(command, side.left, command.ThreeBytes(6));
+        }
         case pageSize: return GivePageSize(command, ScannedSide(qualifier));
         case separator: return GiveSeparator(command);
         default:

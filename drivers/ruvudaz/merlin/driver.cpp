@@ -63,6 +63,7 @@ std::unique_ptr<SDKDriverBaseC> CreateDriver() {
         .rollers = {.section = "TKN72 Counters", .pick = 95000, .brake = 45000},
         .smallRead = 65520,
         .largeRead = 524280,
+        .staysWithSide = true,
     };
     return std::make_unique<MerlinDriverC>(merlin);
 }
