@@ -33,6 +33,7 @@ DialogCallback DownloadQTable;                 // jpeg_table.cpp
 // dialogs_processing.cpp
 DialogCallback ProcessingStart, ProcessingExit, ProcessingCancel;
 DialogCallback PreviewStart, PreviewExit, PreviewCancel, UpdatePreview, PreviewReset;
+DialogCallback ProcessingReset;  // exported as PreviewReset by drivers that always have a method
 DialogCallback AreaStart, AreaExit, AreaCancel;
 // dialogs_profiles.cpp
 DialogCallback ProfilesStart, ProfileSaveExit, ProfileUse, ProfileDelete, ProfileMoveUp, ProfileMoveDown;

@@ -204,6 +204,14 @@ LRESULT PreviewReset(SDKDriverBaseC* driver, LPARAM) {
     return 0;
 }
 
+// To the first method, too, whose groups the dialog then shows.
+LRESULT ProcessingReset(SDKDriverBaseC* driver, LPARAM dialog) {
+    for (const char* name : {"DTCHalftone", "DTCSelection"}) driver->GetTagByName(name).ResetAllCells();
+    SDKTagBaseC& method = driver->GetTagByName("DTCSelection");
+    method.SetLong(0, method.GetLong());
+    return PreviewReset(driver, dialog);
+}
+
 // ---- The scan area. Where the application has no preview of its own, the driver scans one
 
 LRESULT AreaStart(SDKDriverBaseC* driver, LPARAM) {

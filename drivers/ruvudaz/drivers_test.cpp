@@ -178,20 +178,23 @@ TEST_F(Ruvudaz, OffersOnlyScannersThatNobodyUses) {
 TEST_F(Ruvudaz, ResetsImageProcessingToItsFirstMethod) {
     enum { ImageType = 1303, SetUp = 1304, Method = 1471, Defaults = 1482 };
     constexpr int processing = 1440;  // "DTCSelection"
-    WritePrivateProfileString("bunting", "Connection", "None", "setscan.ini");
-    WritePrivateProfileString("bunting", "Model", "Ruvudaz TK-27", "setscan.ini");
-    host.emplace("bunting");
-    user.onDialog([&](HWND dialog) {
-        Choose(dialog, ImageType, "Image Processing");
-        OpenInner(dialog, SetUp, [&](HWND inner) {
-            Choose(inner, Method, "[Photo] Halftone by RANDOM DITHER");
-            Click(inner, Defaults);
-            EXPECT_EQ(Text(inner, Method), "[Text] Fixed Threshold");
+    for (const auto& [driver, model] :
+         {std::pair("bunting", "TK-27"), {"gannet", "TK-36"}, {"harrier", "TK-86"}}) {
+        WritePrivateProfileString(driver, "Connection", "None", "setscan.ini");
+        WritePrivateProfileString(driver, "Model", (std::string("Ruvudaz ") + model).c_str(), "setscan.ini");
+        host.emplace(driver);
+        user.onDialog([&](HWND dialog) {
+            Choose(dialog, ImageType, "Image Processing");
+            OpenInner(dialog, SetUp, [&](HWND inner) {
+                Choose(inner, Method, "[Photo] Halftone by RANDOM DITHER");
+                Click(inner, Defaults);
+                EXPECT_EQ(Text(inner, Method), "[Text] Fixed Threshold");
+            });
+            Click(dialog, IDOK);
         });
-        Click(dialog, IDOK);
-    });
-    host->driver.Send(message::ShowSetupDialog);
-    EXPECT_EQ(host->Get(processing), 4);
+        host->driver.Send(message::ShowSetupDialog);
+        EXPECT_EQ(host->Get(processing), 4) << driver;
+    }
 }
 
 // The computer's rasters are others than those of the scanners.

@@ -48,9 +48,13 @@ const Profile* ProfileListC::Find(std::string_view name) const {
 
 int ProfileListC::Edit(const std::function<bool(Profiles& profiles)>& change) {
     const FileLock file(file_);
-    Refresh();
-    Profiles profiles = profiles_;
-    if (!change(profiles)) return -1;
+    const auto text = ReadWholeFile(file_);
+    if (!text && FileExists(file_)) throw error::ReadFailed;  // what it holds would be lost
+    Profiles profiles = ParseProfiles(text.value_or(""));
+    if (!change(profiles)) {
+        profiles_ = std::move(profiles);
+        return -1;
+    }
     if (!file.Write(FormatProfiles(profiles))) throw error::WriteFailed;
     profiles_ = std::move(profiles);
     return 0;

@@ -25,7 +25,7 @@ class ProfileListC {
     const std::vector<Profile>& Get() const { return profiles_; }
     const Profile* Find(std::string_view name) const;  // null: there is none
 
-    // Each changes the file as it is by now, and throws error::WriteFailed when that can't be done. Delete
+    // Each changes the file as it is by now, and throws when that can't be read or written. Delete
     // and move answer -1 when there is nothing to delete or no place to move to.
     void AddProfile(Profile profile);  // takes the place of one with the same name
     int DeleteProfile(std::string_view name);

@@ -181,7 +181,7 @@ std::span<const Setting> FamilySettings() {
         {.id = 1352, .name = "DitherData", .choice = Range(0, 255).Elements(256)},
 
         // ---- Around the page
-        {.id = 4194, .name = "Backing", .choice = Backings, .companions = {1136}},
+        {.id = 4194, .name = "Backing", .choice = List({0, 3}), .fallback = 3, .enabled = Not<FindsEdges>, .companions = {1136}},
         {.id = 1491, .name = "RedBrightness", .keys = {"Window"}, .choice = Range(0, 100, 1, 50), .fallback = 50,
          .enabled = Is<"ColorDropout", 4>},
         {.id = 1492, .name = "GreenBrightness", .keys = {"Window"}, .choice = Range(0, 100, 1, 50), .fallback = 50,

@@ -147,7 +147,7 @@ SDKChoiceBaseC FilterDeskews(SDKTagBaseC& tag);
 bool Deskews(SDKTagBaseC& tag);
 bool CanCrop(SDKTagBaseC& tag);
 void DeskewCropped(SDKTagBaseC& tag);
-SDKChoiceBaseC Backings(SDKTagBaseC& tag);
+bool FindsEdges(SDKTagBaseC& tag);
 SDKChoiceBaseC Overscans(SDKTagBaseC& tag);
 TagLong FetchOverscan(SDKTagBaseC& tag, int element);
 SDKRatC FollowCropping(SDKTagBaseC& tag);

@@ -53,9 +53,9 @@ SDKRatC FollowCropping(SDKTagBaseC& tag) {
 
 // ---- Behind and around the page
 
-// A page's edges are found against black.
-SDKChoiceBaseC Backings(SDKTagBaseC& tag) {
-    return IsOn<"Cropping">(tag) || IsOn<"OverscanEnable">(tag) ? One(3) : List({0, 3});
+// Against black.
+bool FindsEdges(SDKTagBaseC& tag) {
+    return IsOn<"Cropping">(tag) || IsOn<"OverscanEnable">(tag);
 }
 
 SDKChoiceBaseC Overscans(SDKTagBaseC& tag) {

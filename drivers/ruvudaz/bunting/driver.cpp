@@ -20,14 +20,6 @@ class BuntingDriverC final : public RuvudazDriverC {
     }
 };
 
-// To the first method, too, whose groups the dialog then shows.
-LRESULT ResetProcessing(SDKDriverBaseC* driver, LPARAM dialog) {
-    for (const char* name : {"DTCHalftone", "DTCSelection"}) driver->GetTagByName(name).ResetAllCells();
-    SDKTagBaseC& method = driver->GetTagByName("DTCSelection");
-    method.SetLong(0, method.GetLong());
-    return PreviewReset(driver, dialog);
-}
-
 }  // namespace
 
 std::unique_ptr<SDKDriverBaseC> CreateDriver() {
@@ -66,7 +58,7 @@ std::unique_ptr<SDKDriverBaseC> CreateDriver() {
 }
 
 const ModuleExport moduleExports[] = {
-    {"_PreviewReset@8", 0, ExportedFunction(&ResetProcessing)},  // in place of the family's
+    {"_PreviewReset@8", 0, ExportedFunction(&ProcessingReset)},  // in place of the family's
     KIT_EXPORTS,
     RUVUDAZ_DIALOG_EXPORTS,
 };

@@ -27,7 +27,7 @@ std::span<const Setting> EgretSettings() {
         {.name = "Gamma", .choice = List({-1, 0, 1, 2, 3, 4}, -1),
          .texts = {{-1, "Default"}, {0, "Normal"}, {1, "Soft"}, {2, "Sharp"}, {3, "Custom"}, {4, "Download"},
                    {anyOther, "Invalid choice"}}},
-        {.name = "Backing", .choice = One(0)},
+        {.name = "Backing", .choice = One(0), .enabled = Always},
         {.name = "EnableCustomColor"},
         {.name = "ChannelEnable", .choice = List({0, 1}), .enabled = HasChannels, .saved = true},
         {.name = "Channel", .choice = List({0, 1, 2}), .enabled = IsOn<"ChannelEnable">, .saved = false,

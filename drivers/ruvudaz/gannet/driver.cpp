@@ -39,5 +39,9 @@ std::unique_ptr<SDKDriverBaseC> CreateDriver() {
     return std::make_unique<RuvudazDriverC>(gannet);
 }
 
-const ModuleExport moduleExports[] = {KIT_EXPORTS, RUVUDAZ_DIALOG_EXPORTS};
+const ModuleExport moduleExports[] = {
+    {"_PreviewReset@8", 0, ExportedFunction(&ProcessingReset)},  // in place of the family's
+    KIT_EXPORTS,
+    RUVUDAZ_DIALOG_EXPORTS,
+};
 const std::size_t moduleExportCount = std::size(moduleExports);

@@ -192,10 +192,12 @@ TEST_F(Settings, CropOnTheLargestPage) {
     EXPECT_EQ(Get("BlackBorderRemoval"), 1);
     EXPECT_EQ(Get("DetectPageLength"), 1);
     EXPECT_THAT(Choices("Backing"), ElementsAre(3));
+    Set("Backing", 3);  // by a click on what can't be changed now
     EXPECT_FALSE(Tag("OverscanEnable").IsEnabled());
     Set("Cropping", 0);
     EXPECT_EQ(Tag("PageSize").GetAscii(), "A4 - 210 x 297 mm");
     EXPECT_EQ(Get("FilterDeskew"), 0);
+    EXPECT_EQ(Get("Backing"), 0);
 }
 
 TEST_F(Settings, CompressWithJpegWhatTheScannerCan) {
