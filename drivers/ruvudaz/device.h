@@ -30,6 +30,7 @@ struct DeviceHabits {
     std::span<const std::string_view>
         products;                // beginnings of the names that this driver takes as Still Image scanners
     const char* guidanceWindow;  // class of the window that tells users what to do about an error
+    bool guidesBySense = false;  // alone: it isn't told the scanner's own error code
     std::span<const SenseRow<RuvudazDeviceC>> sense;
     std::span<const ImprinterFault> imprinterFaults{};
     StillImageHabits stillImage{};

@@ -100,9 +100,12 @@ void RuvudazDriverC::IdentifyScanner() {
     device_.SendCmdReadBlock(InquiryCDB(static_cast<int>(inquiry.GetLength())), inquiry);
     if (device_.IsNoDevice()) {
         features_.product.resize(inquiry.Product.size(), ' ');
-        const std::string key = SDKGetModuleBaseName() + ".Firmware";
-        features_.firmware =
-            ReadIniText("Simulate", key.c_str(), tables_.simulatedFirmware, settingsFile).substr(0, 16);
+        features_.firmware = tables_.simulatedFirmware;
+        for (const std::string& name : {SDKGetModuleBaseName(), ReadDriverSetting("Model")}) {
+            const std::string key = name + ".Firmware";
+            features_.firmware = ReadIniText("Simulate", key.c_str(), features_.firmware, settingsFile);
+        }
+        features_.firmware.resize(std::min<std::size_t>(features_.firmware.size(), 16));
     } else {
         features_.product = inquiry.Product.Text();
         features_.firmware = inquiry.Revision.Text();

@@ -49,7 +49,8 @@ struct ScannerFeatures {
     bool hasJpeg = false;
     bool hasEndorser = false;
     bool takesDither = false;
-    int overscan = 0;  // 1/1200 inch
+    int overscan = 0;              // 1/1200 inch
+    bool isOverscanGiven = false;  // by setscan.ini, and counts for models with one of their own, too
 };
 
 // Libraries that need not be there. Without one, the settings that need it are off.

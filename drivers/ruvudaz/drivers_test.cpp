@@ -197,6 +197,17 @@ TEST_F(Ruvudaz, ResetsImageProcessingToItsFirstMethod) {
     }
 }
 
+TEST_F(Ruvudaz, HasNarrowLettersInOneSettingOrTwo) {
+    constexpr int font = 4200;
+    Start("TK-74m", "letter", "merlin");
+    for (const auto& [isNarrow, name] : {std::pair("1", "Narrow"), {"0", "Normal"}}) {
+        host->Load({{"EndorserStringEnable", "1"}, {"EndorserFontNarrow", isNarrow}});
+        char text[20] = "";
+        host->driver.Send(message::GetText, TagParameter(font, sizeof(text)), text);
+        EXPECT_THAT(text, testing::StartsWith(name));
+    }
+}
+
 // The computer's rasters are others than those of the scanners.
 TEST_F(Ruvudaz, MakesHalftonesOnTheComputer) {
     std::set<std::vector<std::uint8_t>> rasters;

@@ -147,6 +147,7 @@ static_assert(sizeof(GuidanceRecord) == 288);
 // error.
 void RuvudazDeviceC::TellGuidance(const scsi::SenseData& sense) {
     if (isAsking_ || !FindWindow(habits_.guidanceWindow, nullptr)) return;
+    if (habits_.guidesBySense) return Guide(&sense);
     const Question question(*this);
     ruvudaz::HardwareStatus hardware;
     try {

@@ -81,7 +81,8 @@ SDKChoiceBaseC Compressions(SDKTagBaseC& tag) {
     const SDKChoiceBaseC all = StandardChoice(tag);
     const bool hostDropsColour =
         Driver(tag).Tables().libraries & Dropout && HasOneSample(tag) && !IsOn<"ColorDropout">(tag);
-    const bool takesJpeg = HasJpeg(tag) && !IsOn<"Cropping">(tag) && !hostDropsColour;
+    const bool isSimulated = Driver(tag).Device().IsNoDevice();  // its test pattern is no JPEG
+    const bool takesJpeg = HasJpeg(tag) && !isSimulated && !IsOn<"Cropping">(tag) && !hostDropsColour;
     if (takesJpeg || !all.Offers(jpeg)) return all;
     const SDKChoiceBaseC left = all.Without(jpeg);
     return left.GetCount() ? left : One(1);

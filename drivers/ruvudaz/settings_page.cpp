@@ -58,12 +58,15 @@ bool FindsEdges(SDKTagBaseC& tag) {
     return IsOn<"Cropping">(tag) || IsOn<"OverscanEnable">(tag);
 }
 
+static int FixedOverscan(SDKTagBaseC& tag) {
+    return Driver(tag).Features().isOverscanGiven ? 0 : Driver(tag).Model().overscan.width;
+}
 SDKChoiceBaseC Overscans(SDKTagBaseC& tag) {
-    const int fixed = Driver(tag).Model().overscan.width;
+    const int fixed = FixedOverscan(tag);
     return fixed ? One(fixed) : Range(0, 5000, 1, 1504);
 }
 TagLong FetchOverscan(SDKTagBaseC& tag, int element) {
-    return Driver(tag).Model().overscan.width ? tag.GetCellLong(element) : Driver(tag).Features().overscan;
+    return FixedOverscan(tag) ? tag.GetCellLong(element) : Driver(tag).Features().overscan;
 }
 
 }  // namespace rules

@@ -80,7 +80,7 @@ void RuvudazDriverC::FillSizes(WindowDescriptor& window, int width, int length) 
     if (findsLength) paper.length = most.length;
     if (const auto overscan = static_cast<int>(GetTagLong("Overscan"))) {
         const Measures& own = Model().overscan;
-        const Measures margins = own.width ? own : Measures{overscan, overscan};
+        const Measures margins = own.width && !features_.isOverscanGiven ? own : Measures{overscan, overscan};
         area = Grown(area, margins, room);
         paper = Grown(paper, margins, most);
     }

@@ -23,7 +23,7 @@ StraightenPages::StraightenPages(RuvudazDriverC& driver, bool binarises, bool is
       isReversed_(isReversed),
       isSimulated_(driver.Device().IsNoDevice()),
       dotsPerInch_(static_cast<int>(driver.GetTag(tag::XResolution).GetRat().Whole())) {
-    constexpr int accuracies[] = {12, 25};  // of the lowest two choices
+    constexpr int accuracies[] = {12, 25, 37};  // of the lower choices
     SDKTagBaseC& accuracy = driver.GetTagByName("CroppingArgument");
     const auto chosen = static_cast<std::size_t>(accuracy.GetLong());
     if (accuracy.IsEnabled() && chosen < std::size(accuracies)) accuracy_ = accuracies[chosen];

@@ -201,6 +201,8 @@ TEST_F(Settings, CropOnTheLargestPage) {
 }
 
 TEST_F(Settings, CompressWithJpegWhatTheScannerCan) {
+    EXPECT_FALSE(Tag("Compression").GetChoice().Offers(6)) << "not without a scanner";
+    Start("TK-37", plainScanner);
     enum { ScanArea = 1320, JpegQuality = 1322 };
     const auto check = [&](TagLong mode, bool crops, bool offersJpeg) {
         Set("Mode", mode);

@@ -9,8 +9,6 @@
 
 namespace {
 
-constexpr int wideModel = 150;  // TK-74
-
 class MerlinDriverC final : public RuvudazDriverC {
   public:
     using RuvudazDriverC::RuvudazDriverC;
@@ -22,8 +20,9 @@ class MerlinDriverC final : public RuvudazDriverC {
         features_.hasFontChoice = isWide || FirmwareLevel(features_.firmware) > lastWithoutFonts;
         features_.hasFrontImprinter = isWide && data.ImprinterFront;
         const std::string key = SDKGetModuleBaseName() + ".Overscan";
-        if (const auto overscan = GetPrivateProfileInt("Simulate", key.c_str(), 0, settingsFile))
-            features_.overscan = static_cast<int>(overscan);
+        const auto overscan = GetPrivateProfileInt("Simulate", key.c_str(), 0, settingsFile);
+        features_.isOverscanGiven = overscan != 0;
+        if (overscan) features_.overscan = static_cast<int>(overscan);
     }
 };
 
@@ -54,6 +53,7 @@ std::unique_ptr<SDKDriverBaseC> CreateDriver() {
         .settings = MerlinSettings(),
         .device = {.products = products,
                    .guidanceWindow = "HnErrorGuidance",
+                   .guidesBySense = true,
                    .sense = FamilySense(),
                    .imprinterFaults = AllImprinterFaults()},
         .scanners = scanners,

@@ -3,5 +3,6 @@
 
 #include "drivers/ruvudaz/driver.h"
 
+inline constexpr int wideModel = 150;       // TK-74
 CapabilityTable MerlinCapabilities();       // models.cpp
 std::span<const Setting> MerlinSettings();  // settings.cpp

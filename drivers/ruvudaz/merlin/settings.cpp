@@ -21,6 +21,19 @@ SDKChoiceBaseC Fonts(SDKTagBaseC&) {
     return TextList(std::vector<SDKAsciiChoiceItemC>{{"Normal~font"}, {"Bold", 1}, {"Narrow", 2}});
 }
 
+// The narrow letters as a switch of their own, for applications.
+bool HasNarrowSwitch(SDKTagBaseC& tag) {
+    return Driver(tag).Model().number == wideModel && IsOn<"EndorserStringEnable">(tag) &&
+           tag.Other("EndorserFont").GetAscii() != "Bold";
+}
+TagLong FetchNarrow(SDKTagBaseC& tag, int) {
+    return tag.Other("EndorserFont").GetAscii() == "Narrow";
+}
+void StoreNarrow(SDKTagBaseC& tag, int element, TagLong isNarrow) {
+    if (isNarrow != FetchNarrow(tag, element))
+        tag.Other("EndorserFont").SetAscii(isNarrow ? "Narrow" : "Normal~font");
+}
+
 }  // namespace
 
 std::span<const Setting> MerlinSettings() {
@@ -34,6 +47,8 @@ std::span<const Setting> MerlinSettings() {
         {.name = "Endorser", .choice = Imprinters, .visible = HasFrontImprinter},
         {.name = "DTCSelection", .text = DtcModeText},
         {.name = "EndorserFont", .choice = Fonts},
+        {.name = "EndorserFontNarrow", .choice = List({0, 1}), .enabled = HasNarrowSwitch, .saved = true, .fetch = FetchNarrow,
+         .store = StoreNarrow, .viewOf = {"EndorserFont"}},
     };
     // clang-format on
     static const std::vector<Setting> settings = [] {
@@ -50,6 +65,8 @@ std::span<const Setting> MerlinSettings() {
         std::rotate(method, method + 1, find("UseAdvancedDTC") + 1);
         const auto deskew = find("Deskew");
         std::rotate(find("FilterDeskew"), deskew, deskew + 1);
+        const auto narrow = find("EndorserFontNarrow");
+        std::rotate(find("EndorserFontNarrowVisible"), narrow, narrow + 1);
         return all;
     }();
     return settings;
