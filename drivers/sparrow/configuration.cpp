@@ -1,5 +1,6 @@
 #include "drivers/sparrow/configuration.h"
 
+#include "platform/system/errors.h"
 #include "platform/system/registry.h"
 
 namespace {
@@ -51,19 +52,23 @@ std::optional<Configuration> LoadConfiguration() {
     }
 }
 
-void SaveConfiguration(const Configuration& configuration) {
-    const auto writeNumber = [](const char* name, DWORD value) {
-        WriteRegistryNumber(HKEY_CURRENT_USER, key, name, value);
+bool SaveConfiguration(const Configuration& configuration) {
+    bool isWritten = true;
+    const auto writeNumber = [&](const char* name, DWORD value) {
+        isWritten = isWritten && WriteRegistryNumber(HKEY_CURRENT_USER, key, name, value);
     };
-    const auto writeText = [](const std::string& name, const std::string& value) {
-        WriteRegistryText(HKEY_CURRENT_USER, key, name.c_str(), value);
+    const auto writeText = [&](const std::string& name, const std::string& value) {
+        isWritten = isWritten && WriteRegistryText(HKEY_CURRENT_USER, key, name.c_str(), value);
     };
-    writeNumber("Version", version);
-    writeText("Image Directory", configuration.folder);
-    writeNumber("Include Subfolders", configuration.withSubfolders);
-    writeNumber("Image Source", configuration.source);
-    for (std::size_t i = 0; i < configuration.files.size(); ++i)
-        writeText(FileValue(i), configuration.files[i]);
-    writeText(FileValue(configuration.files.size()), "");
-    writeNumber("Loop", configuration.loops);
+    return WriteRegistryAtOnce([&] {
+               writeNumber("Version", version);
+               writeText("Image Directory", configuration.folder);
+               writeNumber("Include Subfolders", configuration.withSubfolders);
+               writeNumber("Image Source", configuration.source);
+               for (std::size_t i = 0; i < configuration.files.size(); ++i)
+                   writeText(FileValue(i), configuration.files[i]);
+               writeText(FileValue(configuration.files.size()), "");
+               writeNumber("Loop", configuration.loops);
+               return isWritten ? 0 : LONG{ERROR_ACCESS_DENIED};
+           }) == 0;
 }

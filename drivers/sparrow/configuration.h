@@ -22,5 +22,5 @@ struct Configuration {
 Configuration ReadConfiguration(const ImageList& images, const SDKHandleBlock& pipe);
 void ApplyConfiguration(const Configuration& configuration, const SDKHandleBlock& pipe);
 
-std::optional<Configuration> LoadConfiguration();  // nothing when none was kept by this version
-void SaveConfiguration(const Configuration& configuration);
+std::optional<Configuration> LoadConfiguration();            // nothing when none was kept by this version
+bool SaveConfiguration(const Configuration& configuration);  // false: nothing was kept

@@ -106,7 +106,11 @@ void SetupDialog::Command(int control) {
 void SetupDialog::Accept() {
     const Configuration configuration = Shown();
     if (!ApplyDialogSettings(configuration)) return;
-    if (keeps_) SaveConfiguration(configuration);
+    if (keeps_ && !SaveConfiguration(configuration)) {
+        ShowText(Translated(
+            "Your choice holds for now, but it can't be kept for the next time. Check that there is "
+            "room and that you may write your settings."));
+    }
     EndDialog(dialog_, 0);
     pipe_.Send(message::SetLong, sparrow::Restart, 1);
 }

@@ -8,6 +8,7 @@
 #include "platform/controls/controls.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
+#include "platform/system/registry.h"
 #include "platform/window/testing.h"
 #include "runtime/testing/scan_host.h"
 
@@ -382,6 +383,13 @@ TEST_F(Sparrow, TheDialogPicksFilesOrAFolder) {
                             testing::Field(&ShownMessage::text, HasSubstr("isn't an ASCII file"))));
     EXPECT_THAT(ScanAll(), ElementsAre(100, 200));
 
+    RefuseRegistryWrites(true);
+    user.onDialog([](HWND dialog) { ClickControl(GetDlgItem(dialog, IDOK)); });
+    EXPECT_EQ(host.driver.Send(message::ShowConfigureDialog), 0);
+    RefuseRegistryWrites(false);
+    ASSERT_EQ(user.messages().size(), 3u);
+    EXPECT_THAT(user.messages().back().text, HasSubstr("can't be kept"));
+
     user.onDialog([&](HWND dialog) {
         ClickControl(GetDlgItem(dialog, USE_FOLDER));
         SetDlgItemText(dialog, FOLDER_NAME, "C:\\Nowhere");
@@ -391,7 +399,7 @@ TEST_F(Sparrow, TheDialogPicksFilesOrAFolder) {
     });
     EXPECT_EQ(ErrorOf(host.driver.Send(message::ShowSetupDialog)), error::Cancelled);
     EXPECT_EQ(host.Get(sparrow::ImageSource), sparrow::FromList);
-    EXPECT_EQ(user.messages().size(), 3u);
+    EXPECT_EQ(user.messages().size(), 4u);
 }
 
 }  // namespace

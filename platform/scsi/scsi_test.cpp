@@ -203,6 +203,10 @@ TEST(StillImage, NamesTheScannerThatStartedTheProgram) {
     SetStiLaunch("Desk");
     EXPECT_EQ(service->GetSTILaunchInformation(name, &code, event), S_OK);
     SetStiLaunch("");
+    EXPECT_LT(service->GetSTILaunchInformation(name, &code, event), 0);
+    setenv("SCANNING_STARTED_BY", "Desk", 1);
+    EXPECT_EQ(service->GetSTILaunchInformation(name, &code, event), S_OK);
+    unsetenv("SCANNING_STARTED_BY");
 
     ComPtr<IStiDevice> device;
     EXPECT_EQ(service->CreateDevice(name, sti::Data, device.Out(), nullptr), S_OK);

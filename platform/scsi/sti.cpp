@@ -8,6 +8,7 @@
 #include <array>
 #include <atomic>
 #include <chrono>
+#include <cstdlib>
 #include <cstring>
 #include <map>
 #include <memory>
@@ -209,6 +210,12 @@ class OpenedDevice final : public Counted<IStiDevice> {
 std::mutex launchLock;
 std::string launchScanner;
 
+std::string StartedBy() {
+    const std::lock_guard lock(launchLock);
+    const char* const name = std::getenv("SCANNING_STARTED_BY");
+    return launchScanner.empty() && name ? name : launchScanner;
+}
+
 class Service final : public Counted<IStillImage> {
   public:
     explicit Service(ScannerBus bus) : devices_(ListDevices(bus)) {}
@@ -242,9 +249,9 @@ class Service final : public Counted<IStillImage> {
     }
 
     HRESULT GetSTILaunchInformation(WCHAR* internalName, DWORD* eventCode, WCHAR* eventName) override {
-        const std::lock_guard lock(launchLock);
+        const std::string scanner = StartedBy();
         for (const Listed& device : devices_) {
-            if (device.scanner.name != launchScanner) continue;
+            if (device.scanner.name != scanner) continue;
             *std::ranges::copy(device.internalName, internalName).out = 0;
             *eventCode = 1;
             *std::ranges::copy(std::u16string_view(u"ScanButton"), eventName).out = 0;

@@ -155,5 +155,6 @@ HRESULT StiCreateInstanceW(HINSTANCE instance, DWORD version, IStillImage** serv
 // The same for scanners in the network.
 HRESULT StiCreateInstanceP(HINSTANCE instance, DWORD version, IStillImage** service, void* outer);
 
-// Whoever starts a program for a scanner's event says so; an empty name takes it back.
+// Whoever starts a program for a scanner's event names the scanner in SCANNING_STARTED_BY. The program itself can name
+// another one; an empty name takes it back.
 void SetStiLaunch(const char* scannerName);
