@@ -155,6 +155,7 @@ class OspreyDriverC final : public WendrelDriverC {
     void CheckSettings();
     void CheckSides();
     ScanPlan MakePlan();
+    bool WantsJpeg();     // of the picture that "Window" selects
     bool IsCompressed();  // what the scanner sends of the picture that "Window" selects
     int GetFeedTimeout() override;
     void ReadBackLevels();

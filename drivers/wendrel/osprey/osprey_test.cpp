@@ -302,6 +302,8 @@ TEST_F(Osprey, ScanningLeavesTheSettingsAlone) {
         {"grey", [&] { Choose(ImageKind::Grey, true), host->Set(setting::Crop, 1); }},
         {"JPEG", [&] { Choose(ImageKind::Colour, true), host->Set(compression, jpeg); }},
         {"JPEG that ends", [&] { Choose(ImageKind::Colour, true), host->Set(jpegTransfer, 1); }},
+        {"JPEG that is cropped",
+         [&] { Choose(ImageKind::Colour, true), host->Set(jpegTransfer, 1), host->Set(setting::Crop, 1); }},
         {"as long as the paper", [&] { host->Set(lengthControl, 1); }},
         {"joined", [&] { Choose(ImageKind::Grey, false), host->Set(setting::JoinSides, 1); }},
         {"found out", [&] { ChooseAutoColour(), host->Set(tag::ScanType, 4); }},

@@ -99,7 +99,7 @@ void OspreyDriverC::SendWindowTags() {
         PutTag(GetTagByName("LastPageEndorser").GetId(), ReadImprint(GetImprint(number), now));
     }
     PictureSize size = GetPictureSize();
-    if (IsOn("LengthControl") && !isSheetGone_) {
+    if ((IsOn("LengthControl") || plan_.EndsWithPaper()) && !isSheetGone_) {
         if (!picture_.isAhead) ReadWholePicture();
         if (const int lines = CountLinesRead()) size.lines = lines;
     }

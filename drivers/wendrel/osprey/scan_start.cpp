@@ -63,7 +63,10 @@ ScanPlan OspreyDriverC::MakePlan() {
     plan.keepsSize = plan.crops && IsOn("CropOption") && !isOfUnknownSize;
     const bool isCalendar = IsOn("DuplexType"), isSideways = plan.joinsSides && IsQuarterTurned(*this);
     plan.turnsBacks = isCalendar != isSideways;
-    plan.comesAsJpeg = IsOn("JpegTransfer") && GetTagLong(tag::Compression) != jpeg;
+    {
+        const KeyValue first(GetTag(tag::Window), 1);
+        plan.comesAsJpeg = WantsJpeg() && GetTagLong(tag::Compression) != jpeg;
+    }
     // The scanner doesn't look for codes in pictures that are to be cropped. Where the computer looks for separators, it
     // finds the others, too.
     plan.findsControlSheets = (plan.crops || plan.straightens) && plan.separators != 0;
@@ -132,9 +135,14 @@ void OspreyDriverC::ReadBackLevels() {
     backLevel_ = failure ? usual : static_cast<int>(Scan().IsDuplex() ? levels.BackLevel : levels.FrontLevel);
 }
 
+// What becomes black and white, or may, has to come as it is.
+bool OspreyDriverC::WantsJpeg() {
+    return IsOn("JpegTransfer") && !IsOn("AutoColor") && !IsImageType(BitonalImage);
+}
+
 bool OspreyDriverC::IsCompressed() {
     if (GetScannedBits() == 1 && IsOn("LengthControl")) return false;  // else nobody knows how long it is
-    if (GetScannedBits() > 1 && IsOn("JpegTransfer") && !plan_.isAutoColour) return true;
+    if (GetScannedBits() > 1 && WantsJpeg()) return true;
     return !plan_.NeedsWholePages() && !prohibitsCompression && GetTagLong(tag::Compression) != 1;
 }
 

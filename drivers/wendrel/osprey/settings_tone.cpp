@@ -103,9 +103,9 @@ bool CanBeCompressed(SDKTagBaseC& tag) {
     return !turnsBacks && !IsAutoColour(tag) && !Is<"Deskew2", 1, 3>(tag) &&
            !AnyOf<IsOn<"Crop2">, IsOn<"BorderRemoval">, IsOn<"RemoveBlankPage">, IsOn<"DoubleExposure">>(tag);
 }
-bool HasJpeg(SDKTagBaseC& tag) {
+bool IsJpegIdle(SDKTagBaseC& tag) {
     const KeyValue first(tag.Other("Window"), 1);
-    return !IsBitonal(tag) && !IsAutoColour(tag);
+    return IsBitonal(tag) || IsAutoColour(tag);
 }
 
 // ---- Brightness and contrast
@@ -228,10 +228,10 @@ std::span<const Setting> ModeSettings() {
                    {BinaryAndGrey, "Black and White + Gray"}, {AutoColour, "Auto Color"}}},
         {.name = "PhotoMetric", .reported = false},
         {.name = "Compression", .keys = {"Window"}, .fallback = 1, .enabled = CanBeCompressed, .reported = false, .afterStore = ShareWithOtherSide},
-        {.id = 5002, .name = "JpegQuality", .choice = Range(1, 100, 1, 75), .fallback = 75, .enabled = HasJpeg,
-         .readOnly = IsSideLocked, .reported = false},
+        {.id = 5002, .name = "JpegQuality", .choice = Range(1, 100, 1, 75),
+         .readOnly = AnyOf<IsSideLocked, IsJpegIdle>, .reported = false},
         {.id = 530, .name = "JPEGSampling", .choice = List({1, 2, 4}), .texts = {{1, "4:4:4"}, {2, "4:2:2"}, {4, "4:1:1"}}},
-        {.id = 1813, .name = "JpegTransfer", .choice = List({0, 1}), .enabled = HasJpeg, .readOnly = IsSideLocked},
+        {.id = 1813, .name = "JpegTransfer", .choice = List({0, 1}), .readOnly = AnyOf<IsSideLocked, IsJpegIdle>},
 
         {.id = 5792, .name = "AutoColor", .choice = List({0, 1}), .declared = CanTellColours, .enabled = CanBeAutoColour},
         {.name = "AutoColorCheckbox", .choice = List({0, 1}), .visible = CanTellColours, .saved = false,
