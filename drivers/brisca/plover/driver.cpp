@@ -160,10 +160,10 @@ ResultWord PloverDriverC::Answer(UINT message, WPARAM param1, LPARAM param2) {
 ResultWord PloverDriverC::MessageProc(UINT message, WPARAM param1, LPARAM param2) {
     ResultWord answer = 0;
     const int failure = CatchError([&] { answer = Answer(message, param1, param2); });
-    if (SDKTagBaseC* last = FindTagByName("LastError"); failure && last && State().started)
-        last->SetLong(0, ErrorNumber(failure));
-    if (IsLogging())
-        LogMessage(*this, message, param1, failure ? ToResult(failure) : answer, FindTagName(LOWORD(param1)));
+    const ResultWord result = failure ? ToResult(failure) : answer;
+    if (SDKTagBaseC* last = FindTagByName("LastError"); result < 0 && last && State().started)
+        last->SetLong(0, ErrorNumber(result));
+    if (IsLogging()) LogMessage(*this, message, param1, result, FindTagName(LOWORD(param1)));
     if (failure) throw failure;
     return answer;
 }

@@ -314,6 +314,8 @@ TEST_F(Plover, EachSideHasItsOwnTones) {
     EXPECT_TRUE(inverted[0].data == usual[0].data);
     EXPECT_TRUE(inverted[1].data == back);
     EXPECT_TRUE(again.at(1).data == usual[1].data);
+    EXPECT_EQ(host.driver.Send(message::LoadGamma, tag::Brightness),
+              MakeResult(error::BadParameter, message::LoadGamma));
 }
 
 TEST_F(Plover, BlankSidesAreLeftOut) {
