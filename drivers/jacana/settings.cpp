@@ -104,6 +104,13 @@ TagLong FetchOrientation(SDKTagBaseC& tag, int) {
 void StoreOrientation(SDKTagBaseC& tag, int, TagLong value) {
     tag.Other("EndorserOrientation").SetLong(0, value + 1);
 }
+enum Direction { Right = 0, Down = 2 };  // 1 would be to the left, which the endorser can't
+TagLong FetchDirection(SDKTagBaseC& tag, int element) {
+    return FetchOrientation(tag, element) ? Down : Right;
+}
+void StoreDirection(SDKTagBaseC& tag, int element, TagLong value) {
+    StoreOrientation(tag, element, value == Down);
+}
 
 // clang-format off
 constexpr const char* order[] = {
@@ -311,9 +318,9 @@ std::span<const Setting> JacanaSettings() {
         {.name = "EndorserSelection", .choice = List({0, 1}), .enabled = Prints, .readOnly = Never, .saved = false,
          .fetch = FetchOther<"EndorserPrintUnlessError">, .store = StoreInAll<"EndorserPrintUnlessError">,
          .viewOf = {"EndorserPrintUnlessError"}, .texts = {{0, "Pre-scan Endorser"}, {1, "Post-scan Endorser"}}},
-        {.name = "UIEndorserDirection", .choice = List({0, 1}), .enabled = Prints, .readOnly = Never, .saved = false,
-         .fetch = FetchOrientation, .store = StoreOrientation, .viewOf = {"EndorserOrientation"},
-         .texts = {{0, "Right"}, {1, "Down"}}},
+        {.name = "UIEndorserDirection", .choice = List({Right, Down}), .enabled = Prints, .readOnly = Never, .saved = false,
+         .fetch = FetchDirection, .store = StoreDirection, .viewOf = {"EndorserOrientation"},
+         .texts = {{Right, "Right"}, {Down, "Down"}}},
         {.name = "UIEndorserOrientation", .choice = List({0, 1}), .enabled = Prints, .readOnly = Never, .saved = false,
          .fetch = FetchOrientation, .store = StoreOrientation, .viewOf = {"EndorserOrientation"},
          .texts = {{0, "Portrait"}, {1, "Landscape"}}},
