@@ -125,17 +125,11 @@ bool IsVariableName(std::string_view name) {
            std::ranges::all_of(name, fits);
 }
 
-bool DeleteRegistryKeyView(HKEY root, const std::string& path) {
-    const std::size_t last = path.rfind('\\');
-    if (last == path.npos) return false;
-    const std::string parentPath = path.substr(0, last), name = path.substr(last + 1);
-    HKEY parent = 0;
-    // What an empty variable leaves would mean the keys of all programs.
-    if (name.empty() || parentPath.find_first_not_of('\\') == path.npos) return false;
-    if (RegOpenKeyEx(root, parentPath.c_str(), 0, KEY_WRITE, &parent) != 0) return false;
-    const LONG error = RegDeleteTree(parent, name.c_str());
-    RegCloseKey(parent);
-    return error == 0;
+// What an empty variable leaves of a path would mean the keys of all programs. A kind of files has its key at the top of HKCR.
+bool DeleteRegistryKey(HKEY root, const std::string& path) {
+    const bool isWhole = !path.empty() && !path.starts_with('\\') && !path.ends_with('\\');
+    const bool isOneOfMany = path.find('\\') != path.npos || root == HKEY_CLASSES_ROOT;
+    return isWhole && isOneOfMany && RegDeleteTree(root, path.c_str()) == 0;
 }
 
 }  // namespace installer

@@ -23,6 +23,6 @@ bool FindTopWindow(const std::string& classPart, const std::string& titlePart, b
 HKEY FindRegistryRoot(const std::string& root);
 bool IsVariableName(std::string_view name);  // of the environment
 
-bool DeleteRegistryKeyView(HKEY root, const std::string& path);  // with its sub-keys
+bool DeleteRegistryKey(HKEY root, const std::string& path);  // with its sub-keys
 
 }  // namespace installer

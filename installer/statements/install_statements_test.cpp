@@ -251,13 +251,16 @@ TEST(InstallStatements, RootDeletesWhatIsRegisteredForAllUsers) {
         const ForAllUsers all(true);
         WriteRegistryText(HKEY_LOCAL_MACHINE, "Software\\Old\\Version", "Name", "1");
         WriteRegistryText(HKEY_LOCAL_MACHINE, "Software\\Old", "Name", "1");
+        WriteRegistryText(HKEY_CLASSES_ROOT, ".old", "", "Old.File");
     }
     TestSetup run;
     run.Execute({{"Delete Registry", {"2", "Software\\Old\\Version", "", "TRUE"}},
                  {"Delete Registry", {"2", "Software\\Old", "Name", "FALSE"}},
+                 {"Delete Registry", {"0", ".old", "", "TRUE"}},
+                 {"Check Registry", {"KIND", "0", ".old", ""}},
                  {"Check Registry", {"KEY", "2", "Software\\Old\\Version", "Name"}},
                  {"Check Registry", {"VALUE", "2", "Software\\Old", "Name"}}});
-    EXPECT_EQ(run.Value("KEY"), "NO$KEY");
+    EXPECT_EQ(run.Value("KEY") + run.Value("KIND"), "NO$KEYNO$KEY");
     EXPECT_THAT(run.Value("VALUE"), ::testing::StartsWith("NO$")) << run.Log();
 }
 

@@ -47,7 +47,7 @@ static void DeleteRegistry(Call& call) {
     const HKEY root = RootKey(call, 1);
     const std::string path = call.Text(2);
     if (call.IsTrue(4)) {
-        if (!DeleteRegistryKeyView(root, path)) {
+        if (!DeleteRegistryKey(root, path)) {
             return call.Fail("The key \"" + path + "\" can't be deleted.");
         }
         return call.Tell("The key \"" + path + "\" is deleted.");
