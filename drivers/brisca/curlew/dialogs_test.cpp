@@ -4,7 +4,7 @@
 #include <thread>
 
 #include "drivers/brisca/curlew/testing/fixture.h"
-#include "makers/brisca/quorlpanel_items.h"
+#include "drivers/brisca/testing/panel.h"
 #include "platform/controls/common_controls.h"
 #include "platform/controls/controls.h"
 #include "platform/system/files.h"
@@ -145,10 +145,9 @@ TEST_F(CurlewPanel, WhatIsSetAtThePanelCounts) {
     const auto operate = [&](std::vector<int> buttons) {
         PutPaper("");
         return std::async(std::launch::async, [=, this] {
-            std::this_thread::sleep_for(std::chrono::milliseconds(300));
+            const HWND panel = AwaitPanel(name, forSheets);
             scanner->PutPaper("letter");
-            EXPECT_NE(Panel(), HWND{0});
-            for (const int button : buttons) PostMessage(Panel(), WM_COMMAND, static_cast<WPARAM>(button), 0);
+            PressButtons(panel, buttons);
         });
     };
     DeliveredPage page;
@@ -203,22 +202,7 @@ TEST_F(CurlewPanel, ButtonsThatArePressedDuringAScanCountForTheNextSheet) {
 
 TEST_F(CurlewPanel, BrightnessThatIsSetWhileTheScanWaitsIsThatOfTheNextSheet) {
     SetKind(sim::ImageKind::Grey);
-    std::vector<std::uint8_t> usual;
-    for (const int brightness : {128, 250}) {
-        PutPaper("");
-        const auto hand = std::async(std::launch::async, [&] {
-            std::this_thread::sleep_for(std::chrono::milliseconds(300));
-            const HWND panel = Panel();
-            PostMessage(GetDlgItem(panel, PANEL_BRIGHTNESS), TBM_SETPOS, TRUE, brightness);
-            PostMessage(panel, WM_HSCROLL, 0, LPARAM{GetDlgItem(panel, PANEL_BRIGHTNESS)});
-            scanner->PutPaper("photo");
-            PostMessage(panel, WM_COMMAND, PANEL_START, 0);
-        });
-        DeliveredPage page;
-        ASSERT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
-        EXPECT_NE(page.data, usual);
-        usual = page.data;
-    }
+    SetBrightnessWhileTheScanWaits(host, *scanner, name, "photo");
 }
 
 // Each sheet is shown first; what the operator changes then is how it arrives, and the next ones, too.
@@ -228,13 +212,9 @@ TEST_F(CurlewPanel, TheOperatorSeesSheetsFirstAndChangesThem) {
         PutPaper("photo");
         RunWaitingMessages();
         const auto hand = std::async(std::launch::async, [=, this] {
-            HWND panel = 0;
-            for (int i = 0; i < 500 && !IsWindowEnabled(GetDlgItem(panel, PANEL_UNDO)); ++i) {
-                std::this_thread::sleep_for(std::chrono::milliseconds(10));
-                panel = Panel();
-            }
+            const HWND panel = AwaitPanel(name, whileItShowsOne);
             if (isLighter) PostMessage(GetDlgItem(panel, PANEL_BRIGHTNESS), WM_KEYDOWN, VK_END, 0);
-            PostMessage(panel, WM_COMMAND, static_cast<WPARAM>(button), 0);
+            PressButtons(panel, {button});
         });
         DeliveredPage page;
         host.Scan(page);

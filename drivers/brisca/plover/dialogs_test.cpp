@@ -3,9 +3,9 @@
 #include <numeric>
 
 #include "drivers/brisca/plover/testing/fixture.h"
+#include "drivers/brisca/testing/panel.h"
 #include "kit/driver/testing/dialog_user.h"
 #include "makers/brisca/quorldlg_items.h"
-#include "makers/brisca/quorlpanel_items.h"
 #include "platform/controls/common_controls.h"
 #include "platform/system/ini.h"
 #include "platform/system/sync.h"
@@ -34,15 +34,6 @@ struct PloverDialogs : Plover, DialogUser {
         char text[256] = "";
         host.driver.Send(message::GetText, TagParameter(tag, sizeof(text)), text);
         return text;
-    }
-    // The panel, when it shows one.
-    static HWND WaitForSheet(const std::string& name) {
-        HWND panel = 0;
-        for (int i = 0; i < 500 && !IsWindowEnabled(GetDlgItem(panel, PANEL_UNDO)); ++i) {
-            std::this_thread::sleep_for(std::chrono::milliseconds(10));
-            panel = FindWindow(nullptr, name.c_str());
-        }
-        return panel;
     }
 };
 
@@ -267,9 +258,9 @@ TEST_F(PloverDialogs, ThePanelStartsStopsAndBeginsBatches) {
     host.Set(blankSkip, 1);
     const auto operate = [&](std::vector<int> buttons) {
         return std::async(std::launch::async, [=, this] {
-            std::this_thread::sleep_for(std::chrono::milliseconds(300));
+            AwaitPanel([=] { return panel; }, forSheets);
             scanner->PutPaper("blank, cheque");  // the batch begins with what is left out
-            for (const int button : buttons) PostMessage(panel, WM_COMMAND, static_cast<WPARAM>(button), 0);
+            PressButtons(panel, buttons);
         });
     };
     {
@@ -289,23 +280,7 @@ TEST_F(PloverDialogs, BrightnessThatIsSetWhileTheScanWaitsIsThatOfTheNextSheet) 
     host.SetKind(sim::ImageKind::Grey);
     host.Set(panelMode, 1);
     host.Set(manualFeed, byKey);
-    const std::string name = Text(tag::ScannerId);
-    std::vector<std::uint8_t> usual;
-    for (const int brightness : {128, 250}) {
-        PutPaper("");
-        const auto hand = std::async(std::launch::async, [&] {
-            std::this_thread::sleep_for(std::chrono::milliseconds(300));
-            const HWND panel = FindWindow(nullptr, name.c_str());
-            PostMessage(GetDlgItem(panel, PANEL_BRIGHTNESS), TBM_SETPOS, TRUE, brightness);
-            PostMessage(panel, WM_HSCROLL, 0, LPARAM{GetDlgItem(panel, PANEL_BRIGHTNESS)});
-            scanner->PutPaper("cheque");
-            PostMessage(panel, WM_COMMAND, PANEL_START, 0);
-        });
-        DeliveredPage page;
-        ASSERT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
-        EXPECT_NE(page.data, usual);
-        usual = page.data;
-    }
+    SetBrightnessWhileTheScanWaits(host, *scanner, Text(tag::ScannerId), "cheque");
 }
 
 // The first sheet of a batch is shown; what the operator changes then is how it arrives, and the others, too.
@@ -320,10 +295,10 @@ TEST_F(PloverDialogs, TheOperatorSeesTheFirstSheetAndChangesIt) {
     host.Set(showsFirst, 1);
     const auto scan = [&](std::vector<int> buttons, bool isLighter) {
         const auto operate = [=] {
-            const HWND panel = WaitForSheet(name);
+            const HWND panel = AwaitPanel(name, whileItShowsOne);
             const HWND slider = GetDlgItem(panel, PANEL_BRIGHTNESS);
             if (isLighter) PostMessage(slider, WM_KEYDOWN, VK_END, 0);
-            for (const int button : buttons) PostMessage(panel, WM_COMMAND, static_cast<WPARAM>(button), 0);
+            PressButtons(panel, buttons);
         };
         PutPaper("cheque*2");
         RunWaitingMessages();
@@ -356,7 +331,7 @@ TEST_F(PloverDialogs, TheDriverCanBeClosedWhileThePanelShowsASheet) {
          {std::pair(panelMode, 1), {showsFirst, 1}, {when, all}, {tag::ScanAhead, 1}})
         closing.Set(id, value);
     const auto hand = std::async(std::launch::async, [name = Text(tag::ScannerId)] {
-        PostMessage(WaitForSheet(name), WM_COMMAND, PANEL_START, 0);
+        PressButtons(AwaitPanel(name, whileItShowsOne), {PANEL_START});
     });
     DeliveredPage page;
     EXPECT_TRUE(closing.Scan(page)) << closing.ErrorText(closing.end);
@@ -375,10 +350,9 @@ TEST_F(PloverDialogs, BrightnessAtThePanelChangesEnhancedTextToo) {
     PutPaper("cheque*2");
     RunWaitingMessages();
     const auto hand = std::async(std::launch::async, [&] {
-        const HWND panel = WaitForSheet(name);
+        const HWND panel = AwaitPanel(name, whileItShowsOne);
         PostMessage(GetDlgItem(panel, PANEL_BRIGHTNESS), WM_KEYDOWN, VK_END, 0);
-        for (const int button : {PANEL_NEW_BATCH, PANEL_START})
-            PostMessage(panel, WM_COMMAND, static_cast<WPARAM>(button), 0);
+        PressButtons(panel, {PANEL_NEW_BATCH, PANEL_START});
     });
     auto lighter = host.ScanAll();
     ASSERT_EQ(lighter.size(), 2u) << host.ErrorText(host.end);
