@@ -70,9 +70,9 @@ void ChooseBinarisation(const Settings& settings, SideFilter& filter) {
         how.binaryMode = TextAndPhoto;
     } else if (halftone != noHalftone) {
         how.binaryMode = Halftone;
-    } else if (settings["BrightnessAuto"]) {
+    } else if (settings["DynamicThreshold"]) {
         how.binaryMode = DynamicThreshold;
-        if (settings["DynamicThreshold"] && settings["DynamicThreshGray4Bit"]) filter.scannedBits = 4;
+        if (settings["DynamicThreshGray4Bit"]) filter.scannedBits = 4;
     } else {
         how.binaryMode = FixedThreshold;
     }
@@ -82,9 +82,10 @@ void ChooseBinarisation(const Settings& settings, SideFilter& filter) {
 void ChooseLevels(const Settings& settings, bool makesTone, ZELK_IMG_PRM& how) {
     const int level = BrightnessCode(settings["Brightness"]);
     const bool shifts = makesTone || settings.AreaCount() > 0;
+    constexpr BYTE usual = 128;  // where the scanner would find one by itself
     how.bright = how.threshold = 0;
     if (how.binaryMode == FixedThreshold)
-        how.threshold = static_cast<BYTE>(level);
+        how.threshold = level != 0 ? static_cast<BYTE>(level) : usual;
     else if (how.binaryMode != DynamicThreshold && shifts)
         how.bright = static_cast<BYTE>(-level);
     how.contrast = makesTone ? static_cast<BYTE>(settings["Contrast"]) : 0;

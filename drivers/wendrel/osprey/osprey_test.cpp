@@ -142,14 +142,20 @@ TEST_F(Osprey, MakesCrookedSheetsUpright) {
 
 // In one bit nobody can tell a dark picture from what lies behind the paper.
 TEST_F(Osprey, DarkPagesStayWhole) {
+    constexpr int automatic = 32512, whichThreshold = 4165;
     const sim::Sheet photo = sim::ReadStack("photo").front();
     Choose(ImageKind::Lineart, false);
     host->Set(setting::Crop, 1);
-    PutPaper("photo");
-    const auto pages = host->ScanAll();
-    ASSERT_EQ(pages.size(), 1u) << host->ErrorText(host->end);
-    EXPECT_NEAR(pages[0].tags.at(tag::ImageWidth), photo.width / 6, 8);
-    EXPECT_NEAR(pages[0].tags.at(tag::ImageLength), photo.length / 6, 8);
+    for (const int isAutomatic : {0, 1}) {
+        host->Set(automatic, isAutomatic);
+        host->Set(whichThreshold, 0);
+        PutPaper("photo");
+        const auto pages = host->ScanAll();
+        ASSERT_EQ(pages.size(), 1u) << host->ErrorText(host->end);
+        EXPECT_NEAR(pages[0].tags.at(tag::ImageWidth), photo.width / 6, 8);
+        EXPECT_NEAR(pages[0].tags.at(tag::ImageLength), photo.length / 6, 8);
+        EXPECT_GT(std::ranges::count(pages[0].data, 0xFF), std::ssize(pages[0].data) / 2) << isAutomatic;
+    }
 }
 
 TEST_F(Osprey, AreasWaitWhileAllOfThePageIsScanned) {
