@@ -60,7 +60,6 @@ void JacanaDriverC::OnStart() {
     PutLargestFirst(State().capabilities);
     if (!device_.IsNoDevice()) ClaimScanner();
     RefreshTagIds();
-    RecallStored(GetTagByName("EndorserIncStart"));
     printedCharacters_ =
         static_cast<int>(GetPrivateProfileInt(GetModuleScannerName().c_str(), inkCounter, 0, settingsFile));
     knowsInk_ = true;

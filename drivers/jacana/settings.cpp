@@ -309,7 +309,7 @@ std::span<const Setting> JacanaSettings() {
         {.id = 4204, .name = "EndorserType", .choice = List({0, 64}), .declared = HasEndorser, .enabled = HasEndorser,
          .readOnly = Never},
         {.id = 1412, .name = "EndorserIncStart", .choice = Range(0, 999'999'999, 1, 1), .declared = HasEndorser,
-         .enabled = Prints, .readOnly = Never, .reset = KeepOnceStarted},
+         .enabled = Prints, .readOnly = Never, .countsSheets = true},
         {.id = 4198, .name = "EndorserIncStep", .choice = Range(-100, 100, 1, 1), .declared = HasEndorser, .enabled = Prints,
          .readOnly = Never},
         {.id = 4199, .name = "EndorserOrientation", .choice = List({1, 2}), .declared = HasEndorser, .enabled = Prints,

@@ -3,11 +3,6 @@
 #include "kit/module/catch_error.h"
 #include "platform/system/time.h"
 
-void OstrelFeederC::OnStart() {
-    OstrelDriverC::OnStart();
-    RecallStored(GetTagByName("ImprinterInitialValue"));
-}
-
 // The first answer may be that it has been switched on, or that it sleeps: it says what it is all the same.
 void OstrelFeederC::Inquire(SDKCmdC& identity, std::size_t length) {
     const int report = CatchError([&] { device_.SendCmd(ostrel::TestUnitReadyCDB()); });

@@ -34,7 +34,6 @@ class OstrelFeederC : public OstrelDriverC {
         : OstrelDriverC(tables), habits_(habits), items_(device_, habits.ordersAnnounce) {}
     const FeederHabits& GetHabits() const { return habits_; }
 
-    void OnStart() override;
     void DevEndBatch() override { EndJob(); }
     void DevCancel() override { EndJob(); }
     void DevStopFeeding() override { EndJob(); }

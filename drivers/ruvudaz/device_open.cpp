@@ -65,7 +65,6 @@ void RuvudazDriverC::OnStart() {
     needsFirstDate_ = firstReadDate_ == 0 && !device_.IsNoDevice();
     RefreshTagIds();
     if (SDKTagBaseC* mode = FindTagByName("DTCSelection")) mode->SetLong(0, mode->GetLong());
-    if (SDKTagBaseC* counter = FindTagByName("EndorserIncStart")) RecallStored(*counter);
     CheckRollers();
     if (uses(Skew)) libraries_.skew = OptionalLibrary("leveret.dll", {"CalcDetectSkew"});
     if (uses(Dropout))

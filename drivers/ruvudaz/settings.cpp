@@ -269,7 +269,7 @@ std::span<const Setting> FamilySettings() {
         {.id = 4204, .name = "EndorserType", .choice = List({1, 32}, 32), .declared = HasImprinter, .enabled = CanSetImprinter,
          .saved = true},
         {.id = 1412, .name = "EndorserIncStart", .choice = CounterStarts, .declared = HasImprinter, .enabled = CanSetImprinter,
-         .saved = true, .store = StoreCounterStart, .reset = KeepOnceStarted},
+         .countsSheets = true, .store = StoreCounterStart},
         {.id = 4198, .name = "EndorserIncStep", .choice = List({-2, -1, 0, 1, 2}, 1), .fallback = 1, .declared = HasImprinter,
          .enabled = CanSetImprinter, .saved = true,
          .texts = {{-2, "Decrease by 2"}, {-1, "Decrease by 1"}, {0, "Do not change"}, {1, "Increase by 1"}, {2, "Increase by 2"}},

@@ -31,7 +31,6 @@ void WendrelDriverC::OnStart() {
         can.length.maximum = can.pageSizes.back().length = {tables_.lengthWithout, 1};
     }
     RefreshTagIds();
-    RecallStored(GetTagByName("ImprinterStart"));
 }
 
 void WendrelDriverC::IdentifyScanner() {

@@ -56,7 +56,6 @@ LRESULT DefaultImprinter(SDKDriverBaseC* driver, LPARAM) {
     set("ImprinterOffset", 0);
     set("ImprinterOrient", 2);
     set("ImprinterStep", 1);
-    set("ImprinterStart", 1);
     driver->GetTagByName("ImprinterString").SetAscii("");
     set("ImprinterEnabled", 0);
     return 0;

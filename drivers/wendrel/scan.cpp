@@ -17,7 +17,12 @@ void WendrelDriverC::DevStartWindow() {
     if (run_.sheetsLeft == 0) SetUp();
     StartScanner();
     if (run_.failure != 0) throw run_.failure;
-    AwaitData();
+    try {
+        AwaitData();
+    } catch (int) {
+        if (Scan().IsCancelled()) CountImprint();  // a sheet may have its number by now
+        throw;
+    }
     BeginSheet();
     if (run_.sheetsLeft != allSheets) --run_.sheetsLeft;
     CountImprint();

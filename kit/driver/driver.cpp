@@ -125,17 +125,7 @@ void SDKDriverBaseC::StoreForGood(SDKTagBaseC& tag, TagLong value) {
         KeepBehindScan(tag, std::to_string(value));
     else
         tag.SetValueText(std::to_string(value));
-    IniValues values;
-    tag.WriteText([&](const std::string& key, const std::string& text) { values.emplace_back(key, text); });
-    WriteIniValues(GetModuleScannerName().c_str(), values, settingsFile);
-}
-
-void SDKDriverBaseC::RecallStored(SDKTagBaseC& tag) {
-    const std::string section = GetModuleScannerName();
-    tag.ReadText([&](const std::string& key) -> std::optional<std::string> {
-        const std::string text = ReadIniText(section.c_str(), key.c_str(), "", settingsFile);
-        return text.empty() ? std::nullopt : std::optional(text);
-    });
+    shared_.Keep(tag);
 }
 
 void SDKDriverBaseC::ResetWindow() {

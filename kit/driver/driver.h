@@ -29,6 +29,7 @@
 #include "kit/device/device.h"
 #include "kit/device/device_claim.h"
 #include "kit/driver/help.h"
+#include "kit/driver/shared_settings.h"
 #include "kit/module/module.h"
 #include "kit/module/text.h"
 #include "kit/scan/scan_hooks.h"
@@ -117,9 +118,11 @@ class SDKDriverBaseC : public ScanHooks {
     virtual std::vector<std::string> LoadSettings(const SDKTagBaseC::Reader& read) { return ReadTags(read); }
     std::string GetModuleScannerName();  // "kestrel-TK-36", the section of the scanner's settings
     // What has to hold at the next start too, whether the application saves the settings or not. An imprinter's hooks store
-    // the next number as soon as a sheet has its own: whatever becomes of the program, none is printed twice.
+    // the next number as soon as a sheet has its own: whatever becomes of the program, none is printed twice. Who can't
+    // write it is told before the next sheet.
     void StoreForGood(SDKTagBaseC& tag, TagLong value);
-    void RecallStored(SDKTagBaseC& tag);  // for OnStart
+    void BeforeSheet() override { shared_.EnsureKept(); }
+    SharedSettings& Shared() { return shared_; }
     // After others have had the scanner, or looked for one. Whatever has been chosen meanwhile, here or in another program,
     // this driver goes on with its own.
     void ReconnectScanner();
@@ -241,6 +244,7 @@ class SDKDriverBaseC : public ScanHooks {
     SDKDevC noDevice_;
     SDKHelpC help_;
     std::unique_ptr<PageReader> pages_;
+    SharedSettings shared_{*this};
 
     WORD moduleId_ = 0;
     std::array<ModuleRecord, 4> outputs_;

@@ -299,6 +299,8 @@ struct DriverMessages {
         driver.startFailure_ = CatchError([&] {
             driver.OnStart();
             driver.RefreshTagIds();
+            driver.Shared().Forget();
+            driver.Shared().RecallCounters();
         });
         driver.pages_->Flush();
         if (driver.startFailure_ == 0) return 0;

@@ -70,6 +70,8 @@ void PageReader::StartThread(Ask ask) {
         driver_.Scan().BeginStack();
         driver_.OnStackStart();
     }
+    driver_.Shared().RecallCounters();
+    driver_.Shared().EnsureKept();
     const int most = driver_.ScansAhead() ? static_cast<int>(driver_.GetTagLong(tag::ScanAheadMaxPages)) : 1;
     driver_.Scan().Start(most == 0 ? -1 : most, ask == Ask::FirstPage ? ScanBatch : ScanPageWise);
 }

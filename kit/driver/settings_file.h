@@ -1,7 +1,8 @@
 // Saves the scanner's settings in a file and takes them back: messages 838 to 841.
 //
 // Each saved setting has a key of its own in the section "kestrel-TK-36". What the file doesn't have, or
-// nobody can read, leaves its setting as it is.
+// nobody can read, leaves its setting as it is. Counters of sheets aren't in files that can be taken back later: no
+// number is printed twice.
 #pragma once
 
 #include "platform/types.h"

@@ -2,7 +2,9 @@
 // application has had enough. Tried with each driver: stack_test NAME scans from the scanner that the driver's string 127
 // names.
 #include <gmock/gmock.h>
+#include <sys/resource.h>
 
+#include <csignal>
 #include <cstdio>
 #include <sstream>
 
@@ -456,6 +458,98 @@ TEST_F(Stack, IsOfThePaperThatTheUsersCountryHas) {
 
 int NumberIn(const std::string& line) {
     return std::atoi(line.c_str() + line.find_first_of("0123456789"));
+}
+
+class Numbers : public Stack {
+  protected:
+    static constexpr int imprint = 1411, start = 1412, anewInEachStack = 5370;
+
+    // False: this one has no imprinter.
+    bool Begin() {
+        Start();
+        const std::map<std::string, const char*> texts = {{"kestrel", "No %"}, {"wendrel", "No #"},
+                                                          {"ostrel", "No %S"}, {"s755", "No %S"},
+                                                          {"jacana", "No %S"}, {"brisca", "No <C>"}};
+        const auto text = texts.find(profile);
+        if (text == texts.end() || host->driver.Send(message::GetCount, imprint) < 0) return false;
+        SetUp(*host, text->second);
+        text_ = text->second;
+        return true;
+    }
+    void SetUp(Application& application, const char* text) {
+        application.Set(imprint, text);
+        application.Set(anewInEachStack, LONG{0});
+    }
+    std::vector<int> Print(Application& application) {
+        const std::size_t before = scanner->Printed().size();
+        SetUp(application, text_);
+        Refill("cheque*2");
+        application.ScanAll();
+        std::vector<int> numbers;
+        const std::vector<std::string> lines = scanner->Printed();
+        for (std::size_t i = before; i < lines.size(); ++i) numbers.push_back(NumberIn(lines[i]));
+        return numbers;
+    }
+    static bool BeginsAnewInEachStack() { return driverName == "lapwing" || driverName == "kittiwake"; }
+
+    const char* text_ = "";
+};
+
+// A number that has been printed never comes back: it belongs to the scanner, whoever scans, and with which settings.
+TEST_F(Numbers, GoOnWhateverHappensToTheSettings) {
+    constexpr char file[] = "C:\\saved.ini";
+    const struct {
+        const char* what;
+        std::function<void()> happens;
+    } cases[] = {
+        {"nothing", [] {}},
+        {"the defaults are wanted back", [&] { host->driver.Send(message::ResetTags); }},
+        {"older settings are taken back", [&] { host->driver.Send(message::ReadSettings, 0, file); }},
+        {"a scan is stopped in the middle of a page",
+         [&] {
+             Refill("cheque*4");
+             host->ScanAhead(0);
+             host->most = 1000;
+             DeliveredPage page;
+             host->Scan(page);
+             host->driver.Send(message::Flush);
+             host->ScanAhead(-1);
+             host->most = SIZE_MAX;
+         }},
+        {"another program scans, and this one saves its settings",
+         [&] {
+             Application other;
+             if (other.result == 0) {
+                 EXPECT_EQ(Print(other).size(), 2u);
+             }
+             host->driver.Send(message::WriteSettings);
+         }},
+        {"another program begins", [&] { Start(); }},
+    };
+    if (!Begin() || BeginsAnewInEachStack()) return;
+    host->driver.Send(message::WriteSettings, 0, file);
+    Print(*host);
+    for (const auto& [what, happens] : cases) {
+        happens();
+        const int last = NumberIn(scanner->Printed().back());
+        EXPECT_THAT(Print(*host), testing::ElementsAre(testing::Gt(last), testing::Gt(last + 1))) << what;
+    }
+}
+
+// Or somebody hears of it before there are more of them.
+TEST_F(Numbers, ThatCantBeKeptAreTold) {
+    if (!Begin() || BeginsAnewInEachStack()) return;
+    Refill("cheque*4");
+    host->ScanAhead(-1);
+    rlimit room;
+    getrlimit(RLIMIT_FSIZE, &room);
+    signal(SIGXFSZ, SIG_IGN);
+    const rlimit none{0, room.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &none);
+    EXPECT_LE(host->ScanAll().size(), 2u);
+    EXPECT_EQ(host->end, error::WriteFailed) << host->ErrorText(host->end);
+    setrlimit(RLIMIT_FSIZE, &room);
+    EXPECT_GE(host->ScanAll().size(), 6u) << host->ErrorText(host->end);
 }
 
 // No two sheets have one number, and the next program goes on where the last one ended. Some imprinters begin anew with each

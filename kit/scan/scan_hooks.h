@@ -66,6 +66,7 @@ class ScanHooks : public SettingOwner, public DevHooks {
     // already, where the settings ask for any; a driver puts its stages before or behind them.
     virtual void AddStages(PageStages& /*stages*/) {}
     PageStages MakeStages();
+    virtual void BeforeSheet() {}  // on the scan thread; what it throws ends the scan
     virtual void OnScanThreadEnd() {}
 
     // With the connection "None" the kit feeds three sheets that it draws itself, and calls none of the DevHooks. False:

@@ -153,6 +153,7 @@ void ScanLoop::StartDevice() {
 
 void ScanLoop::ScanSheets() {
     while (batchActive_ && sidesToGo_ != 0) {
+        if (IsSheetStart()) driver_.BeforeSheet();
         if (ScanWindow()) {
             pages_.Put(std::make_unique<SDKMsgWindowDoneC>());
             AdvanceWindow();

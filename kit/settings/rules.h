@@ -56,12 +56,6 @@ inline bool Never(SDKTagBaseC&) {
     return false;
 }
 inline void KeepValue(SDKTagBaseC&) {}  // .reset: the setting stays as it is
-// .reset, for what goes on from sheet to sheet: who wants the defaults back doesn't want the same numbers again.
-inline void KeepOnceStarted(SDKTagBaseC& tag) {
-    if (tag.GetDriver().State().started) return;
-    const UnrestrictedSettings all(tag.GetDriver());
-    tag.SetToChoice();
-}
 
 inline bool IsBitonal(SDKTagBaseC& tag) {
     return tag.GetDriver().IsImageType(BitonalImage);

@@ -422,6 +422,7 @@ bool SDKTagBaseC::OnTagsInView(Work work) {
 
 void SDKTagBaseC::ResetAllCells(const SDKTagBaseC* onlyNow) {
     RunningRule running;
+    if (row_.countsSheets && driver_.State().started) return;
     if (row_.reset) return row_.reset(*this);
     if (OnTagsInView([](SDKTagBaseC& tag) { tag.ResetAllCells(); })) return;
 

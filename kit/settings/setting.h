@@ -126,6 +126,9 @@ struct Setting {
     std::optional<bool> saved{};     // with the settings file; left out: if it has a number
     std::optional<bool> reported{};  // takes the value that a scan reports; left out: yes
     bool isReport = false;           // applications can't set it
+    // A number that sheets use up. It belongs to the scanner, whoever scans: neither the defaults nor settings that were
+    // kept elsewhere bring one back that has been printed.
+    bool countsSheets = false;
 
     FetchRule fetch{};   // reads this in place of the stored value
     FetchRule device{};  // what the scanner is given in place of what the application chose
@@ -185,6 +188,7 @@ class SDKTagBaseC {
     bool SaysWhatIsKept() const;  // its row does: whether it is saved, or what else becomes of its value
     bool AcceptsReportedValue() const { return row_.reported.value_or(true); }
     bool IsReport() const { return row_.isReport; }
+    bool CountsSheets() const { return row_.countsSheets; }
     bool IsEnabled() { return Holds(row_.enabled, true); }
     bool IsVisible() { return Holds(row_.visible, true); }
     bool IsReadOnly();

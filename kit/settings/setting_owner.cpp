@@ -194,14 +194,14 @@ void SettingOwner::ResetInchAreaTags(const SDKTagBaseC* onlyNow) {
 void SettingOwner::WriteTags(const SDKTagBaseC::Writer& write) {
     UnrestrictedSettings all(*this);
     for (SDKTagBaseC& tag : tags_)
-        if (tag.IsSaved()) tag.WriteText(write);
+        if (tag.IsSaved() && !tag.CountsSheets()) tag.WriteText(write);
 }
 
 std::vector<std::string> SettingOwner::ReadTags(const SDKTagBaseC::Reader& read) {
     UnrestrictedSettings all(*this);
     std::vector<std::string> unreadable;
     for (SDKTagBaseC& tag : tags_)
-        if (tag.IsSaved() && !tag.ReadText(read)) unreadable.push_back(tag.GetName());
+        if (tag.IsSaved() && !tag.CountsSheets() && !tag.ReadText(read)) unreadable.push_back(tag.GetName());
     return unreadable;
 }
 

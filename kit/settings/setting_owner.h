@@ -96,7 +96,7 @@ class SettingOwner {
     // The scan area goes back to the whole page; with a key setting, that of its present value alone.
     void ResetInchAreaTags(const SDKTagBaseC* onlyNow = nullptr);
 
-    // Everything that is saved, through a settings file's procedures.
+    // Everything that is saved, but for counters of sheets, through a settings file's procedures.
     void WriteTags(const SDKTagBaseC::Writer& write);
     // Answers the names of settings with an unreadable value.
     std::vector<std::string> ReadTags(const SDKTagBaseC::Reader& read);

@@ -111,7 +111,6 @@ void PloverDriverC::OnStart() {
          {"PageSize", "XPositionInch", "YPositionInch", "ImageWidthInch", "ImageLengthInch"})
         GetTagByName(name).ResetAllCells();
     for (const int count : {tag::ScannedPages, tag::FedSheets}) GetTag(count).SetLong(0, 0);
-    RecallStored(GetTag(tag::ImprintCounter));
     KeepAwake();
 }
 

@@ -277,7 +277,6 @@ brisca::PreferenceStore PloverDriverC::PreferencesOfUser() {
 LONG PloverDriverC::WritePreference(const std::string& key) {
     bool isWritten = true;
     WriteTags([&](const std::string& setting, const std::string& value) {
-        if (setting == "EndorserIncStart") return;  // no number is printed twice
         isWritten = isWritten && WriteRegistryText(HKEY_CURRENT_USER, key.c_str(), setting.c_str(), value);
     });
     return isWritten ? 0 : ERROR_ACCESS_DENIED;

@@ -360,7 +360,7 @@ std::span<const Setting> PloverSettings() {
         {.id = 4199, .name = "EndorserOrientation", .choice = List({1, 2, 3, 4}), .fallback = 1, .enabled = Prints,
          .texts = {{1, "0 degrees"}, {2, "90 degrees"}, {3, "180 degrees"}, {4, "270 degrees"}, {anyOther, "unknown"}}},
         {.id = 1412, .name = "EndorserIncStart", .choice = Range(0, 999999999, 1, 1), .fallback = 1, .enabled = Prints,
-         .reset = KeepOnceStarted},
+         .countsSheets = true},
         {.id = 4198, .name = "EndorserIncStep", .choice = Range(0, 99, 1, 1), .fallback = 1, .enabled = Prints},
         {.id = 5414, .name = "EndorserIncRestart", .choice = Range(0, 999999999, 1, 1), .fallback = 1, .enabled = Prints},
         {.id = 5327, .name = "EndorserIncReason", .choice = List({3, 4}), .fallback = 3, .enabled = Prints, .texts = countReasons},

@@ -87,7 +87,7 @@ OstrelFeatures DunlinDriverC::Identify() {
 }
 
 void DunlinDriverC::OnStart() {
-    OstrelFeederC::OnStart();
+    OstrelDriverC::OnStart();
     if (device_.IsNoDevice()) return;
     WaitUntilReady();
     items_.Order("GX");

@@ -154,7 +154,7 @@ OstrelFeatures GodwitDriverC::Identify() {
 
 // What it doesn't want to say isn't needed.
 void GodwitDriverC::OnStart() {
-    OstrelFeederC::OnStart();
+    OstrelDriverC::OnStart();
     if (device_.IsNoDevice()) return;
     SYSTEMTIME now;
     GetLocalTime(&now);

@@ -1,0 +1,87 @@
+#include "kit/driver/shared_settings.h"
+
+#include <optional>
+#include <set>
+
+#include "kit/driver/driver.h"
+
+namespace {
+
+IniValues TextsOf(SDKTagBaseC& tag) {
+    IniValues texts;
+    tag.WriteText([&](const std::string& key, const std::string& text) { texts.emplace_back(key, text); });
+    return texts;
+}
+
+}  // namespace
+
+void SharedSettings::ForAll(const SDKTagBaseC::Writer& write) {
+    driver_.SaveSettings(write);
+    for (SDKTagBaseC& tag : driver_.Tags())
+        if (tag.CountsSheets()) tag.WriteText(write);
+}
+
+bool SharedSettings::Store(const IniValues& values) {
+    if (!WriteIniValues(driver_.GetModuleScannerName().c_str(), values, settingsFile)) return false;
+    for (const auto& [key, text] : values) known_[key] = text;
+    return true;
+}
+
+void SharedSettings::NoteRead() {
+    Forget();
+    RecallCounters();
+    ForAll([&](const std::string& key, const std::string& text) { known_[key] = text; });
+}
+
+// What nobody has changed is only written where it is missing.
+void SharedSettings::Write() {
+    const std::vector<std::string> keys =
+        ReadIniKeys(driver_.GetModuleScannerName().c_str(), settingsFile);
+    const std::set<std::string> written(keys.begin(), keys.end());
+    IniValues changed;
+    ForAll([&](const std::string& key, const std::string& text) {
+        const auto known = known_.find(key);
+        const bool isOurs = known == known_.end() || known->second != text;
+        if (isOurs || !written.contains(key)) changed.emplace_back(key, text);
+    });
+    const std::lock_guard alone(lock_);
+    if (!Store(changed)) throw error::WriteFailed;
+}
+
+void SharedSettings::Forget() {
+    const std::lock_guard alone(lock_);
+    known_.clear();
+    unwritten_.clear();
+}
+
+void SharedSettings::RecallCounters() {
+    const std::lock_guard alone(lock_);
+    for (SDKTagBaseC& counter : driver_.Tags()) {
+        if (!counter.CountsSheets()) continue;
+        std::map<std::string, std::string> counted;  // by others
+        for (const auto& [key, text] : TextsOf(counter)) {
+            std::string& known = known_.try_emplace(key, text).first->second;
+            const std::string stored =
+                ReadIniText(driver_.GetModuleScannerName().c_str(), key.c_str(), text, settingsFile);
+            if (known == text && stored != text) counted[key] = known = stored;
+        }
+        if (counted.empty()) continue;
+        counter.ReadText([&](const std::string& key) {
+            const auto found = counted.find(key);
+            return found == counted.end() ? std::nullopt : std::optional(found->second);
+        });
+        counter.KeepForAll();  // it isn't a change of the user's that Cancel could take back
+    }
+}
+
+void SharedSettings::Keep(SDKTagBaseC& tag) {
+    const IniValues texts = TextsOf(tag);
+    const std::lock_guard alone(lock_);
+    if (!Store(texts)) unwritten_.insert(unwritten_.end(), texts.begin(), texts.end());
+}
+
+void SharedSettings::EnsureKept() {
+    const std::lock_guard alone(lock_);
+    if (unwritten_.empty()) return;
+    if (!Store(std::exchange(unwritten_, {}))) throw error::WriteFailed;
+}
