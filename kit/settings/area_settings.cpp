@@ -8,6 +8,7 @@
 #include "kit/module/text.h"
 #include "kit/settings/rules.h"
 #include "kit/settings/standard_settings.h"
+#include "platform/system/locale.h"
 #include "runtime/lw1.h"
 
 using namespace choice;
@@ -351,10 +352,9 @@ int GetSideOrientation(SettingOwner& driver) {
 // Letters have one of two sizes. The user's country says which, whatever the model's table has.
 static std::string UsualPageSize(const std::string& ofModel) {
     constexpr const char *letter = "Letter - 8.5 x 11 in", *a4 = "A4 - 210 x 297 mm";
-    constexpr LANGID unknown = 0, canadianEnglish = 0x1009, canadianFrench = 0x0C0C, mexican = 0x080A;
+    constexpr LANGID canadianEnglish = 0x1009, canadianFrench = 0x0C0C, mexican = 0x080A;
     if (ofModel != letter && ofModel != a4) return ofModel;
-    switch (LW1_GetLanguageId()) {
-        case unknown:
+    switch (GetUserDefaultLangID()) {
         case americanEnglish:
         case canadianEnglish:
         case canadianFrench:
