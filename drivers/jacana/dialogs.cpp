@@ -97,7 +97,10 @@ LRESULT DiagnoseExit(SDKDriverBaseC* driver, LPARAM) {
 // What can't be printed keeps the dialog open.
 LRESULT EndorserExit(SDKDriverBaseC* driver, LPARAM) {
     if (!driver->GetTagLong("EndorserStringEnable")) return 0;
-    return Attempt(*driver, [&] { Jacana(driver).GetEndorserText(); }) ? 0 : error::Cancelled;
+    const auto check = [&] {
+        if (Jacana(driver).GetEndorserText().empty()) throw error::InvalidEndorserText;
+    };
+    return Attempt(*driver, check) ? 0 : error::Cancelled;
 }
 
 LRESULT TestEndorser(SDKDriverBaseC* driver, LPARAM) {

@@ -55,9 +55,11 @@ JacanaDriverC::EndorserMode JacanaDriverC::GetEndorserMode() {
 }
 
 std::string JacanaDriverC::GetEndorserText() {
+    const std::string format = GetTagByName("EndorserString").GetAscii();
+    if (format.empty()) return {};
     ImprintText text(elements);
     text.value = static_cast<int>(GetTagByName("EndorserIncStart").GetCellLong());  // may have left its range
-    if (text.value < 0 || !text.Parse(GetTagByName("EndorserString").GetAscii()))
+    if (text.value < 0 || !text.Parse(format))
         throw error::InvalidEndorserText;
     const auto line = text.Render(1024);
     if (!line) throw error::InvalidEndorserText;  // the counter has outgrown its digits
@@ -108,13 +110,13 @@ void JacanaDriverC::SendEndorserText(bool isBlank) {
             failure = code;
         }
     }
+    hasPrinted_ = !text.empty();
     if (text.empty()) text.assign(1, ' ');
     const std::vector<std::uint8_t> letters = LettersOf(text);
     GetTagByName("LastpageEndorser")
         .SetAscii(Narrow(Widen({reinterpret_cast<const char*>(letters.data()), letters.size()}, western)));
     device_.SendCmdWrite(SendCDB(EndorserText, static_cast<int>(letters.size())), letters);
     if (failure) throw failure;
-    hasPrinted_ = !isBlank;
 }
 
 // The sheet is there: ink and number are used up.

@@ -72,6 +72,9 @@ class Controls : public testing::TestWithParam<std::tuple<const char*, const cha
     }
     void Prepare(const State& image, const State& addition) {
         host->driver.Send(message::ResetTags);
+        constexpr int imprintText = 1411;  // dialogs insist on one
+        host->Set(imprintText, "#");
+        host->Set(imprints, LONG{0});
         for (const State* state : {&image, &addition})
             for (const auto& [tag, value] : *state) host->Set(tag, value);
         if (&image == &bitonal && addition == additions.front())
@@ -178,8 +181,10 @@ class SavedSettings : public Controls {
 
 TEST_P(SavedSettings, ComeBackAsTheyWere) {
     // What applications say anew each time.
-    constexpr int scansAhead = 1293, pagesAhead = 1404, oldAffects = 5374, imprinterSide = 1143;
-    const std::set<LONG> notKept = {tag::Window, scansAhead, pagesAhead, oldAffects, imprinterSide};
+    constexpr int scansAhead = 1293, pagesAhead = 1404, oldAffects = 5374, imprinterSide = 1143,
+                  nextNumber = 1412;
+    const std::set<LONG> notKept = {tag::Window, scansAhead,    pagesAhead,
+                                    oldAffects,  imprinterSide, nextNumber};
     std::mt19937 random(4);
     const auto pick = [&](int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); };
     for (int round = 0; round < 15; ++round) {

@@ -30,6 +30,10 @@ bool OstrelDriverC::UsesLetter() const {
     return std::ranges::find(tables_.letterLanguages, language) != tables_.letterLanguages.end();
 }
 
+bool OstrelDriverC::Prints() {
+    return GetTagLong("ImprinterEnable") && !GetTagByName("ImprinterFormat").GetAscii().empty();
+}
+
 void OstrelDriverC::OnOpen() {
     LW1_SetLanguageId(static_cast<LANGID>(ReadSimulated("Language", LW1_GetLanguageId())));
     KeepFirstPageSize(UsesLetter() ? "Letter - 8.5 x 11 in" : "A4 - 210 x 297 mm");

@@ -142,6 +142,7 @@ class OstrelDriverC : public SDKDriverBaseC {
         SendHopper();
     }
 
+    bool Prints();  // on sheets: an empty text is none
     ImprintFixes imprintFixes;
     // The application's choice, while a dialog shows one picture after the other.
     TagLong windowOutsideDialogs = 0;

@@ -87,7 +87,7 @@ std::string SheetImprint::Line() {
 // ---- The template
 
 ImprintTemplate SheetImprint::Compile() {
-    if (!isValid_) throw error::InvalidImprint;
+    if (!isValid_ || Items().empty()) throw error::InvalidImprint;
     if (Widen(Line()).size() > longestImprint) throw error::ImprintTooLong;
     ImprintTemplate result{.digits = digits};
     for (const Item& item : Items()) {

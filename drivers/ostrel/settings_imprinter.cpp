@@ -118,7 +118,7 @@ std::span<const Setting> ImprinterSettings() {
     static const Setting settings[] = {
         {.name = "ImprinterPresent", .choice = Any(0), .enabled = HasImprinter},
         {.id = 4204, .name = "ImprinterEnable", .choice = List({0, 1}), .declared = HasImprinter, .enabled = HasImprinter,
-         .saved = true},
+         .saved = true, .afterStore = OfferCounter<"ImprinterFormat", "#">},
         {.id = 1411, .name = "ImprinterStringTag", .type = TypeAscii, .choice = AnyText(""), .declared = HasImprinter,
          .fetch = FetchOtherText<"ImprinterFormat">, .store = StoreText},
         {.name = "ImprinterFormat", .type = TypeAscii, .choice = AnyText(""), .enabled = Prints, .saved = true,

@@ -52,7 +52,7 @@ void WendrelDriverC::CountImprint() {
 }
 
 bool WendrelDriverC::CountsOnBehindStack() {
-    return IsOn("ImprinterEnabled") && !IsOn("ImprinterAutoIncrement");
+    return !GetTagByName("OSKAImprinterString").GetAscii().empty() && !IsOn("ImprinterAutoIncrement");
 }
 
 void WendrelDriverC::TellNextImprint() {

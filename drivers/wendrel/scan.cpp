@@ -17,12 +17,7 @@ void WendrelDriverC::DevStartWindow() {
     if (run_.sheetsLeft == 0) SetUp();
     StartScanner();
     if (run_.failure != 0) throw run_.failure;
-    try {
-        AwaitData();
-    } catch (int) {
-        if (Scan().IsCancelled()) CountImprint();  // a sheet may have its number by now
-        throw;
-    }
+    AwaitData();
     BeginSheet();
     if (run_.sheetsLeft != allSheets) --run_.sheetsLeft;
     CountImprint();
@@ -121,6 +116,7 @@ bool WendrelDriverC::IsSheetInside() {
 }
 
 void WendrelDriverC::DevEndBatch() {
+    if (Scan().IsCancelled() && run_.sheetsLeft != 0) CountImprint();  // the next sheet may have its number already
     if (!device_.IsNoDevice()) DropRest();
 }
 

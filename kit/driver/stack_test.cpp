@@ -441,19 +441,18 @@ TEST_F(Stack, LeavesBothSidesSelectedBehindEachPage) {
 // Nobody loses the foot of a letter because the scanner's maker lives elsewhere.
 TEST_F(Stack, IsOfThePaperThatTheUsersCountryHas) {
     if (driverName == "plover" || driverName == "testdriver") return;  // scans cheques; has one size
-    const LANGID language = LW1_GetLanguageId();
-    for (const auto& [country, size] : std::map<LANGID, const char*>{
-             {0x0407, "A4 - 210 x 297 mm"}, {0x0809, "A4 - 210 x 297 mm"}, {0x0409, "Letter - 8.5 x 11 in"}}) {
+    for (const auto& [language, size] :
+         std::map<const char*, const char*>{{"de_DE", "A4 - 210 x 297 mm"},
+                                            {"en_GB", "A4 - 210 x 297 mm"},
+                                            {"en_US", "Letter - 8.5 x 11 in"}}) {
         WritePrivateProfileString(driverName.c_str(), "DefaultPageSize", nullptr, "setscan.ini");
-        WritePrivateProfileString("Simulate", "Locale", std::to_string(country).c_str(), "setscan.ini");
-        LW1_SetLanguageId(country);
+        setenv("SCANNING_LANGUAGE", language, 1);
         Start();
         char text[100] = "";
         host->driver.Send(message::GetText, TagParameter(tag::PageSize, sizeof text), text);
-        EXPECT_STREQ(text, size) << country;
+        EXPECT_STREQ(text, size) << language;
     }
-    WritePrivateProfileString("Simulate", nullptr, nullptr, "setscan.ini");
-    LW1_SetLanguageId(language);
+    unsetenv("SCANNING_LANGUAGE");
 }
 
 int NumberIn(const std::string& line) {
@@ -534,6 +533,29 @@ TEST_F(Numbers, GoOnWhateverHappensToTheSettings) {
         const int last = NumberIn(scanner->Printed().back());
         EXPECT_THAT(Print(*host), testing::ElementsAre(testing::Gt(last), testing::Gt(last + 1))) << what;
     }
+}
+
+// Whoever has switched it on, and uses up no number.
+TEST_F(Numbers, StandOnNoSheetWithoutAText) {
+    const std::map<std::string, SavedSettings> blanks = {
+        {"kestrel", {{"EndorserStringEnable", "1"}, {"EndorserString", ""}}},
+        {"wendrel", {{"ImprinterEnabled", "1"}, {"ImprinterString", ""}}},
+        {"ostrel", {{"ImprinterEnable", "1"}, {"ImprinterFormat", ""}}},
+        {"s755", {{"ImprinterEnable", "1"}, {"ImprinterFormat", ""}}},
+        {"jacana", {{"EndorserStringEnable", "1"}, {"EndorserString", ""}}},
+        {"brisca", {{"EndorserPrintType", "1"}, {"EndorserString", ""}}}};
+    if (!Begin()) return;
+    const LONG next = host->Get(start);
+    const std::size_t before = scanner->Printed().size();
+    for (const auto& [name, value] : blanks.at(profile))
+        WritePrivateProfileString("blank", name.c_str(), value.c_str(), "C:\\blank.ini");
+    host->driver.Send(message::ReadSettings, reinterpret_cast<WPARAM>("blank"), "C:\\blank.ini");
+    Refill("cheque*2");
+    EXPECT_EQ(host->ScanAll().size(), 4u) << host->ErrorText(host->end);
+    const std::vector<std::string> lines = scanner->Printed();
+    for (std::size_t i = before; i < lines.size(); ++i)
+        EXPECT_EQ(lines[i].find_first_not_of(' '), std::string::npos) << lines[i];
+    EXPECT_EQ(host->Get(start), next);
 }
 
 // Or somebody hears of it before there are more of them.

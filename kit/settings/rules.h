@@ -119,6 +119,14 @@ void StoreIfAny(SDKTagBaseC& tag, const std::string& value) {
     if (!value.empty()) tag.Other(text).SetAscii(value);
 }
 
+// .afterStore, for the switch of an imprinter: who ticks it and has no text yet finds the counter there. Otherwise an empty
+// text prints nothing, and uses up no number.
+template <SettingName text, SettingName counter>
+void OfferCounter(SDKTagBaseC& tag) {
+    SDKTagBaseC& printed = tag.Other(text);
+    if (InDialog(tag) && tag.GetLong() && printed.GetAscii().empty()) printed.SetAscii(counter.text);
+}
+
 template <SettingName other>
 std::string FetchOtherText(SDKTagBaseC& tag) {
     return tag.Other(other).GetAscii();

@@ -82,7 +82,7 @@ void DunlinDriverC::FillImprint(ScannerConfig& page) {
     page.SequentialCounter = nextSheet_;
     page.DP_Template = "";
     page.DP_Messages = "";
-    if (!IsOn("ImprinterEnable")) return;
+    if (!Prints()) return;
     SheetImprint(*this).AdoptFormat();
     const ImprintTemplate text = SheetImprint(*this).Compile();
 

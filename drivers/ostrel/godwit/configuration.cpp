@@ -58,7 +58,7 @@ void GodwitDriverC::FillImprint(ScannerConfig& page) {
     page.DP_CountFormat = 0;
     page.DP_PrintWidth = static_cast<std::uint32_t>(usual.DP_PrintWidth);
     page.DP_Message = page.DP_Template = "";
-    if (!IsOn("ImprinterEnable")) return;
+    if (!Prints()) return;
     SheetImprint(*this).AdoptFormat();
     const ImprintTemplate text = SheetImprint(*this).Compile();
 
