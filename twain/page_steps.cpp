@@ -61,11 +61,45 @@ void Sharpen(Picture& picture, int strength) {
     Compare(picture, [strength](int dot, int mean) { return dot + (dot - mean) * strength / 2; });
 }
 
+// The darkest dots become black and the lightest white; a few stray ones don't count.
+void SpreadLevels(Picture& picture) {
+    std::array<std::size_t, 256> counts{};
+    for (const std::uint8_t level : picture.pixels) ++counts[level];
+    const std::size_t few = picture.pixels.size() / 200;
+    const auto first = [&](auto begin, auto end) {
+        std::size_t sum = 0;
+        return std::find_if(begin, end, [&](std::size_t count) { return (sum += count) > few; }) - begin;
+    };
+    const auto dark = static_cast<int>(first(counts.begin(), counts.end()));
+    const auto light = 255 - static_cast<int>(first(counts.rbegin(), counts.rend()));
+    constexpr int least = 32;  // an empty page has nothing to spread
+    if (light - dark < least) return;
+    std::array<std::uint8_t, 256> table;
+    for (int i = 0; i < 256; ++i)
+        table[static_cast<std::size_t>(i)] =
+            static_cast<std::uint8_t>(std::clamp((i - dark) * 255 / (light - dark), 0, 255));
+    for (std::uint8_t& level : picture.pixels) level = table[level];
+}
+
+constexpr int whole = 1024;
+struct ColourChange {
+    int factors[3][3];
+    int lighter;
+
+    int LevelOf(int i, int red, int green, int blue) const {
+        return (factors[i][0] * red + factors[i][1] * green + factors[i][2] * blue + lighter) / whole;
+    }
+};
+
+bool KeepsColours(const Tones& tones) {
+    const Tones usual;
+    return tones.hue == usual.hue && tones.saturation == usual.saturation &&
+           tones.lightness == usual.lightness;
+}
+
 // They are matched first. Hue turns them around the greys, saturation moves them away from these.
-void ChangeColours(Picture& picture, const Tones& tones, const ColourMix& matching) {
-    constexpr int usualHue = 180, usual = 100, whole = 1024;
-    const bool isUsual = tones.hue == usualHue && tones.saturation == usual && tones.lightness == usual;
-    if (picture.samples != 3 || (isUsual && matching == sameColours)) return;
+ColourChange ChangeOf(const Tones& tones, const ColourMix& matching) {
+    constexpr int usualHue = 180, usual = 100;
     const double angle = (tones.hue - usualHue) * 3.14159265358979 / 180;
     const double c = std::cos(angle), s = std::sin(angle), colour = tones.saturation / 100.0;
     const double turn[3][3] = {
@@ -74,23 +108,47 @@ void ChangeColours(Picture& picture, const Tones& tones, const ColourMix& matchi
         {.299 - .300 * c + 1.25 * s, .587 - .588 * c - 1.05 * s, .114 + .886 * c - .203 * s},
     };
     constexpr double grey[3] = {.299, .587, .114};
-    int factors[3][3];
+    ColourChange change;
     for (std::size_t i = 0; i < 3; ++i) {
         for (std::size_t j = 0; j < 3; ++j) {
             double factor = 0;
             for (std::size_t k = 0; k < 3; ++k)
                 factor += (grey[k] + (turn[i][k] - grey[k]) * colour) * matching[k][j] / 100.0;
-            factors[i][j] = static_cast<int>(std::lround(factor * whole));
+            change.factors[i][j] = static_cast<int>(std::lround(factor * whole));
         }
     }
-    const int lighter = (tones.lightness - usual) * 255 / 100 * whole + whole / 2;
+    change.lighter = (tones.lightness - usual) * 255 / 100 * whole + whole / 2;
+    return change;
+}
+
+void ChangeColours(Picture& picture, const Tones& tones, const ColourMix& matching) {
+    if (picture.samples != 3 || (KeepsColours(tones) && matching == sameColours)) return;
+    const ColourChange change = ChangeOf(tones, matching);
     ForRowBands(picture.lines, picture.RowBytes(), [&](int first, int end) {
         for (std::uint8_t* dot = picture.Row(first); dot != picture.Row(end); dot += 3) {
             const int red = dot[0], green = dot[1], blue = dot[2];
+            for (int i = 0; i < 3; ++i)
+                dot[i] = static_cast<std::uint8_t>(std::clamp(change.LevelOf(i, red, green, blue), 0, 255));
+        }
+    });
+}
+
+// Reds, greens and blues apart: the purer a colour, the more of its change it gets. Greys stay.
+void ChangeEachColour(Picture& picture, std::span<const Tones, 3> tones) {
+    if (picture.samples != 3 || std::ranges::all_of(tones, KeepsColours)) return;
+    const ColourChange changes[] = {ChangeOf(tones[0], sameColours), ChangeOf(tones[1], sameColours),
+                                    ChangeOf(tones[2], sameColours)};
+    ForRowBands(picture.lines, picture.RowBytes(), [&](int first, int end) {
+        for (std::uint8_t* dot = picture.Row(first); dot != picture.Row(end); dot += 3) {
+            const int colours[] = {dot[0], dot[1], dot[2]};
+            const auto strongest = std::ranges::max_element(colours) - colours;
+            const int most = colours[strongest];
+            const int next = std::max(colours[(strongest + 1) % 3], colours[(strongest + 2) % 3]);
+            if (most == next) continue;
             for (int i = 0; i < 3; ++i) {
-                const int level =
-                    (factors[i][0] * red + factors[i][1] * green + factors[i][2] * blue + lighter) / whole;
-                dot[i] = static_cast<std::uint8_t>(std::clamp(level, 0, 255));
+                const int level = changes[strongest].LevelOf(i, colours[0], colours[1], colours[2]);
+                const int mixed = colours[i] + (level - colours[i]) * (most - next) / most;
+                dot[i] = static_cast<std::uint8_t>(std::clamp(mixed, 0, 255));
             }
         }
     });
@@ -203,9 +261,11 @@ Pixels FinishPage(ScanSettings& page, Pixels scanned) {
     Picture picture{std::move(scanned), page.scanPixel, page.scanLine, page.scanByte / page.scanPixel};
     Scale(picture, page.realPixel, page.realLine);
     if (page.autoCrop) Crop(picture, page);
+    if (page.autoLevel) SpreadLevels(picture);
     if (page.descreen == bySoftware) Soften(picture);
     if (page.sharpen) Sharpen(picture, page.sharpen);
     ChangeColours(picture, page.tones[0], page.matching);
+    ChangeEachColour(picture, std::span(page.tones).last<3>());
     if (page.mirror) Mirror(picture);
     const bool isInverted = page.invert && page.type != PalettePage;
     if (page.invert && !isInverted) Invert(picture.pixels);  // the colours, not their numbers

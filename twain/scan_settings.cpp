@@ -43,6 +43,10 @@ const Key pageKeys[] = {
     {"Use Transparence", &ScanSettings::useFilm},
     {"Functions", &ScanSettings::functions},
     {"ZoomPreview", &ScanSettings::zoomPreview},
+    {"Prescan X", &ScanSettings::previewX},
+    {"Prescan Y", &ScanSettings::previewY},
+    {"Prescan Width", &ScanSettings::previewWidth},
+    {"Prescan Length", &ScanSettings::previewLength},
     {"PaperSize", &ScanSettings::paperSize},
     {"Background", &ScanSettings::background},
     {"LeadingEdge", &ScanSettings::leadingEdge},
@@ -86,13 +90,24 @@ struct Limits {
     int least, most;
 };
 const Limits<ScanSettings> limits[] = {
-    {&ScanSettings::source, 0, BothSides},   {&ScanSettings::type, 0, Colour48},
-    {&ScanSettings::filter, 0, 3},           {&ScanSettings::halftone, 1, 0xFF},
-    {&ScanSettings::sharpen, 0, 4},          {&ScanSettings::descreen, 0, 3},
-    {&ScanSettings::xResolution, 1, 0x7FFF}, {&ScanSettings::yResolution, 1, 0x7FFF},
-    {&ScanSettings::xScale, 1, 1000},        {&ScanSettings::yScale, 1, 1000},
-    {&ScanSettings::x, 0, 0xFFFF},           {&ScanSettings::y, 0, 0xFFFF},
-    {&ScanSettings::width, 0, 0xFFFF},       {&ScanSettings::length, 0, 0xFFFF},
+    {&ScanSettings::source, 0, BothSides},
+    {&ScanSettings::type, 0, Colour48},
+    {&ScanSettings::filter, 0, 3},
+    {&ScanSettings::halftone, 1, 0xFF},
+    {&ScanSettings::sharpen, 0, 4},
+    {&ScanSettings::descreen, 0, 3},
+    {&ScanSettings::xResolution, 1, 0x7FFF},
+    {&ScanSettings::yResolution, 1, 0x7FFF},
+    {&ScanSettings::xScale, 1, 1000},
+    {&ScanSettings::yScale, 1, 1000},
+    {&ScanSettings::x, 0, 0xFFFF},
+    {&ScanSettings::y, 0, 0xFFFF},
+    {&ScanSettings::width, 0, 0xFFFF},
+    {&ScanSettings::length, 0, 0xFFFF},
+    {&ScanSettings::previewX, 0, 0xFFFF},
+    {&ScanSettings::previewY, 0, 0xFFFF},
+    {&ScanSettings::previewWidth, 0, 0xFFFF},
+    {&ScanSettings::previewLength, 0, 0xFFFF},
 };
 const Limits<Tones> toneLimits[] = {
     {&Tones::brightness, 0, 200}, {&Tones::contrast, 0, 200},  {&Tones::saturation, 0, 200},
@@ -143,20 +158,39 @@ bool SaveSettings(const std::string& file, const ScanSettings& settings, int pag
            WriteIniValues(std::to_string(page).c_str(), ofPage, file.c_str());
 }
 
-void ForgetHiddenSettings(const std::string& file, int page) {
+void ChangeHiddenSettings(const std::string& file, const std::string& before, const std::string& now) {
     constexpr const char* shown[] = {
         "Scan Method", "Image Type",      "Halftone",         "XRes", "YRes", "PaperSize", "x", "y", "Cx",
         "Cy",          "Master Contrast", "Master Brightness"};
-    const std::string section = std::to_string(page);
-    IniValues kept;
-    for (const char* key : shown) {
-        const std::string value = ReadIniText(section.c_str(), key, "", file.c_str());
-        if (!value.empty()) kept.emplace_back(key, value);
-    }
-    WritePrivateProfileString(section.c_str(), nullptr, nullptr, file.c_str());
-    WriteIniValues(section.c_str(), kept, file.c_str());
-    for (const char* key : {"Unit", "Huewright"})
-        WritePrivateProfileString(allPages, key, nullptr, file.c_str());
+    constexpr char page[] = "1", type[] = "Image Type";
+    const auto asideOf = [](std::string application) {
+        std::ranges::replace_if(
+            application, [](char letter) { return letter == '[' || letter == ']'; }, ' ');
+        return "1 of " + application;
+    };
+    const std::string old = asideOf(before), own = asideOf(now);
+    const auto read = [&](const std::string& section, const std::string& key, int fallback) {
+        return static_cast<int>(GetPrivateProfileInt(section.c_str(), key.c_str(), fallback, file.c_str()));
+    };
+    IniValues left, ofPage, ofAll;
+    const auto change = [&](const char* section, IniValues& taken, const std::string& key, int usual) {
+        left.emplace_back(key, std::to_string(read(section, key, usual)));
+        taken.emplace_back(key, std::to_string(read(own, key, usual)));
+    };
+    const int typeNow = read(page, type, Colour), typeThen = read(own, type, typeNow);
+    ScanSettings usual;
+    usual.tones[0].gamma = UsualGammaOf(typeNow);
+    ForEachOfPage(usual, [&](const std::string& key, int value) {
+        if (std::ranges::find(shown, key) == std::end(shown)) change(page, ofPage, key, value);
+    });
+    for (const char* key : {"Unit", "Huewright"}) change(allPages, ofAll, key, 0);
+    if (UsualGammaOf(typeNow) != UsualGammaOf(typeThen))  // which is another kind's
+        std::ranges::find(ofPage, gammaKeys[0], &IniValues::value_type::first)->second =
+            std::to_string(usual.tones[0].gamma);
+    left.emplace_back(type, std::to_string(typeNow));
+    WriteIniValues(old.c_str(), left, file.c_str());
+    WriteIniValues(page, ofPage, file.c_str());
+    WriteIniValues(allPages, ofAll, file.c_str());
 }
 
 ScanSettings FactorySettings(const ScanSettings& present) {

@@ -93,7 +93,8 @@ struct ScanSettings {
     int overScan = 0;                         // of the feeder, 1/300 inch
     int x = 0, y = 0, width = 0, length = 0;  // 1/300 inch
     int pixels = 0, lines = 0;                // as they are wanted
-    RECT preview{};                           // what is looked at before, 1/300 inch
+    int previewX = 0, previewY = 0;           // what is looked at before, 1/300 inch
+    int previewWidth = 0, previewLength = 0;  // 0: all
 
     // ---- While it is scanned
     int indicator = 1, onePass = 1, functions = 0, bitsPixel = 0;
@@ -109,8 +110,9 @@ struct ScanSettings {
 // Keeps what the file doesn't know. Pages have sections of their own: "1".
 void ReadSettings(const std::string& file, ScanSettings& settings, int page = 1);
 bool SaveSettings(const std::string& file, const ScanSettings& settings, int page = 1);
-// Keeps what the settings window shows: the rest can't be seen or changed there by who hasn't chosen it.
-void ForgetHiddenSettings(const std::string& file, int page = 1);
+// What the settings window doesn't show can't be seen or changed there by who hasn't chosen it: each application has its
+// own, which lies aside while another one scans.
+void ChangeHiddenSettings(const std::string& file, const std::string& before, const std::string& now);
 ScanSettings FactorySettings(const ScanSettings& present);
 
 // Engines deliver pages that are ready to look at. The gamma of all colours with which they stay so depends on the kind.

@@ -548,12 +548,36 @@ TEST_F(TwainSource, KeepsWhatItsWindowDoesntShowForOneApplication) {
     ASSERT_TRUE(another.Open());
     EXPECT_FALSE(isMirrored(another));
     EXPECT_EQ(Get(another, ICAP_XRESOLUTION, MSG_GETCURRENT).At<TW_INT16>(2), 150);
+    another.Close();
+    ASSERT_TRUE(application.Open());
+    EXPECT_TRUE(isMirrored(application));
+    application.Close();
+    ASSERT_TRUE(another.Open());
+    EXPECT_FALSE(isMirrored(another));
     EXPECT_EQ(another.Call(DG_CONTROL, DAT_CUSTOMDSDATA, MSG_SET, &kept),
               TWRC_SUCCESS);  // what it's given stays
     GlobalFree(kept.hData);
     another.Close();
     ASSERT_TRUE(another.Open());
     EXPECT_TRUE(isMirrored(another));
+}
+
+// Who writes into the settings file finds it on his pages.
+TEST_F(TwainSource, TakesWhatOnlyItsFileCanSay) {
+    const auto scan = [&](const char* section, const char* key, const char* value) {
+        application.Close();
+        WritePrivateProfileString(section, key, value, settingsFile);
+        EXPECT_TRUE(application.Open());
+        scanner->PutPaper("photo");
+        const std::vector<Page> pages = ScanBatch([&] { return TakeBitmap(); });
+        WritePrivateProfileString(section, key, nullptr, settingsFile);
+        return pages;
+    };
+    ASSERT_TRUE(application.SetMeasure(ICAP_XRESOLUTION, 75));
+    const std::vector<Page> usual = scan("1", "Scan Speed", "0");
+    for (const char* key : {"Red Hue", "Red Saturation", "Green Saturation", "Blue Lightness"})
+        EXPECT_FALSE(scan("1", key, "50") == usual) << key;
+    EXPECT_FALSE(scan("Corvane Scanner", "AutoLevel", "1") == usual);
 }
 
 // The older file of that name stays when the new one can't be written.
@@ -767,6 +791,39 @@ TEST_F(TwainSource, TellsWhatWentWrong) {
     EXPECT_EQ(ScanBatch([&] { return TakeBitmap(); }).size(), 1U);
 }
 
+TEST_F(TwainSource, SaysThatItsModuleIsMissing) {
+    const std::string privateFile = std::string(folder) + "\\ostrel32.ini";
+    ModalScript user;
+    application.Close();
+    WritePrivateProfileString("DS", "TWDSM", "missing.dll", privateFile.c_str());
+    EXPECT_FALSE(application.Open());
+    WritePrivateProfileString("DS", "TWDSM", nullptr, privateFile.c_str());
+    ASSERT_EQ(user.messages().size(), 1U);
+    EXPECT_THAT(user.messages()[0].text, HasSubstr("Install the scanner software again"));
+}
+
+// A sheet belongs to the thread that takes its front: who doesn't keep to it hears that sheets are left.
+TEST_F(TwainSource, LeavesNoSheetWithoutAWord) {
+    ModalScript user;
+    ChooseSmallPage(TWPT_GRAY);
+    ASSERT_TRUE(application.SetSwitch(CAP_DUPLEXENABLED, true));
+    scanner->PutPaper("form*3");
+    ASSERT_TRUE(application.Enable(false));
+    testclock::SetSpeed(20);
+    int pages = 0;
+    TW_PENDINGXFERS pending{};
+    TW_UINT16 answer = TWRC_SUCCESS;
+    do {
+        std::thread([&] { pages += TakeBitmap().width != 0; }).join();
+        answer = application.Call(DG_CONTROL, DAT_PENDINGXFERS, MSG_ENDXFER, &pending);
+    } while (answer == TWRC_SUCCESS && pending.Count != 0);
+    testclock::Restore();
+    application.Disable();
+    EXPECT_EQ(pages, 2);
+    EXPECT_EQ(answer, TWRC_FAILURE);
+    EXPECT_EQ(user.messages().size(), 1U);
+}
+
 TEST_F(TwainSource, IsChosenFromAListWhenThereAreOthers) {
     application.Close();
     const std::filesystem::path other = LinuxPath("C:\\Windows\\twain_32\\other");
@@ -783,7 +840,7 @@ TEST_F(TwainSource, IsChosenFromAListWhenThereAreOthers) {
 }
 
 TEST_F(TwainSource, WritesALogAndNeedsNoRegistry) {
-    WriteRegistryNumber(HKEY_LOCAL_MACHINE, registryKey, "DEBUGLEVEL", 1);
+    WriteRegistryNumber(HKEY_LOCAL_MACHINE, registryKey, "DEBUGLEVEL", 2);
     RefuseRegistryWrites(true);
     application.Close();
     ASSERT_TRUE(application.Open()) << application.Condition();
@@ -796,13 +853,18 @@ TEST_F(TwainSource, WritesALogAndNeedsNoRegistry) {
 
     application.Close();
     ASSERT_TRUE(application.Open());
+    ASSERT_TRUE(application.SetMeasure(ICAP_XRESOLUTION, 100));
+    Get(application, ICAP_XRESOLUTION, MSG_GETCURRENT);
+    TW_UINT32 handle = 0;
+    EXPECT_EQ(application.Call(DG_IMAGE, DAT_IMAGENATIVEXFER, MSG_GET, &handle), TWRC_FAILURE);
     scanner->PutPaper("form");
     ScanBatch([&] { return TakeBitmap(); });
     WriteRegistryNumber(HKEY_LOCAL_MACHINE, registryKey, "DEBUGLEVEL", 0);
     std::ifstream file(LinuxPath(own + "tamseltwn.txt"));
     const std::string log(std::istreambuf_iterator<char>(file), {});
-    EXPECT_THAT(log, HasSubstr("In   1: ImageNativeXferMsg"));
-    EXPECT_THAT(log, HasSubstr("pSA->RealPixel"));
+    for (const char* line : {"In   1: ImageNativeXferMsg", "pSA->RealPixel", "FIX32->Item : 100",
+                             "Out  0: ImageNativeXferMsg : 1 "})
+        EXPECT_THAT(log, HasSubstr(line));
 }
 
 // ---- Capabilities

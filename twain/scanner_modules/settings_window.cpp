@@ -41,9 +41,12 @@ enum Controls {
 constexpr int ContrastLabel = 1006;
 constexpr int marked = -1;  // a page size that the user has drawn himself
 
-std::string Text(const std::string& key) {
+std::string Text(const std::string& key, const std::string& fallback) {
     return ReadText(FileBeside(&marked, "advui.ini"), LanguageOf(FileBeside(&marked, "ostrel32.ini")), key,
-                    key);
+                    fallback);
+}
+std::string Text(const std::string& key) {
+    return Text(key, key);
 }
 
 // What the data source exports.
@@ -84,13 +87,18 @@ class SettingsWindow {
     };
     using Items = std::vector<Item>;
 
+    // What the file has no text for isn't offered.
+    static void Offer(Items& items, const std::string& key, int value) {
+        if (std::string text = Text(key, ""); !text.empty()) items.push_back({std::move(text), value});
+    }
+
     Items Sources() const {
         Items items;
-        if (HasFeeder(ability_)) items.push_back({Text("SCANMETHOD1"), Feeder});
-        if (HasDuplex(ability_)) items.push_back({Text("SCANMETHOD5"), BothSides});
-        if (HasGlass(ability_)) items.push_back({Text("SCANMETHOD2"), Glass});
-        if (HasFilm(ability_)) items.push_back({Text("SCANMETHOD3"), Film});
-        if (HasFilm(ability_)) items.push_back({Text("SCANMETHOD4"), Negative});
+        if (HasFeeder(ability_)) Offer(items, "SCANMETHOD1", Feeder);
+        if (HasDuplex(ability_)) Offer(items, "SCANMETHOD5", BothSides);
+        if (HasGlass(ability_)) Offer(items, "SCANMETHOD2", Glass);
+        if (HasFilm(ability_)) Offer(items, "SCANMETHOD3", Film);
+        if (HasFilm(ability_)) Offer(items, "SCANMETHOD4", Negative);
         return items;
     }
 
@@ -103,7 +111,7 @@ class SettingsWindow {
                                               {Palette, hasColour},           {Grey4, depths & sixteenGreys}};
         Items items;
         for (const auto& [type, isOffered] : types)
-            if (isOffered) items.push_back({Text("IMAGETYPE" + std::to_string(type)), type});
+            if (isOffered) Offer(items, "IMAGETYPE" + std::to_string(type), type);
         return items;
     }
 
@@ -292,6 +300,7 @@ class SettingsWindow {
 
     void MakePreview() {
         const WaitCursor cursor;
+        settings_.previewX = settings_.previewY = settings_.previewWidth = settings_.previewLength = 0;
         using PreScan = int(HWND, ScanSettings*, EngineAbilityEx*, RECT*);
         auto* const scan = OfSource<PreScan>("PreScanFileEx");
         const int result = scan ? scan(window_, &settings_, &ability_, nullptr) : int{ModulesMissing};

@@ -1,8 +1,9 @@
 // "twdsm_n.dll": the scanner for the data source. Most calls go to the engine as they are.
+#include <algorithm>
 #include <optional>
 
+#include "twain/choices.h"
 #include "twain/forwarded.h"
-#include "twain/scan_settings.h"
 #include "twain/scanner_modules/engine_of_source.h"
 
 namespace twain {
@@ -101,8 +102,8 @@ int GetScannerStatusEx(BYTE*, BYTE*, BYTE*, LONG* status) {
     return 1;
 }
 
-// The whole glass, small, as the user's "cvpre.bmp"; of film the part that will be scanned. When that is about to happen,
-// it's another file, so that his stays.
+// The glass, or a part of it, small, as the user's "cvpre.bmp"; of film the part that will be scanned. When that is about to
+// happen, it's another file, so that his stays.
 int PreScanFileEx(HWND window, ScanSettings* settings, EngineAbilityEx* ability, const RECT* area) {
     constexpr int dotsPerInch = 50, colour = 0x60;
     using MakeBitmap = int(HWND, HGLOBAL*, const char*, ScanSettings*, const EngineScanParam*, int);
@@ -112,9 +113,14 @@ int PreScanFileEx(HWND window, ScanSettings* settings, EngineAbilityEx* ability,
     ScanSettings page;
     page.indicator = settings && settings->indicator;
     const bool isNegative = settings && settings->source == Negative;
-    const RECT part = isNegative ? settings->preview : RECT{0, 0, ability->glassWidth, ability->glassLength};
-    const int width = static_cast<int>(part.right - part.left);
-    const int length = static_cast<int>(part.bottom - part.top);
+    const SIZE largest = LargestPage(*ability, isNegative ? Negative : Glass);
+    const auto part = [&](int ScanSettings::*start, int ScanSettings::*size, LONG most) {
+        const int first = settings ? std::min(settings->*start, static_cast<int>(most)) : 0;
+        const int wanted = settings ? settings->*size : 0, room = static_cast<int>(most) - first;
+        return std::pair(first, wanted > 0 ? std::min(wanted, room) : room);
+    };
+    const auto [left, width] = part(&ScanSettings::previewX, &ScanSettings::previewWidth, largest.cx);
+    const auto [top, length] = part(&ScanSettings::previewY, &ScanSettings::previewLength, largest.cy);
     page.source = isNegative ? Film : Glass;
     if (isNegative) page.exposures = settings->exposures;
     page.type = isColour ? ColourPage : GreyPage;
@@ -125,8 +131,8 @@ int PreScanFileEx(HWND window, ScanSettings* settings, EngineAbilityEx* ability,
     page.scanLine = page.realLine = (length * dotsPerInch + 150) / 300;
     page.scanByte = page.realByte = page.scanPixel * page.bitsPixel / 8;
     EngineScanParam parameters;
-    parameters.Left = static_cast<WORD>(part.left);
-    parameters.Top = static_cast<WORD>(part.top);
+    parameters.Left = static_cast<WORD>(left);
+    parameters.Top = static_cast<WORD>(top);
     parameters.Width = static_cast<WORD>(width);
     parameters.Length = static_cast<WORD>(length);
     parameters.PixelNum = static_cast<WORD>(page.scanPixel);

@@ -219,9 +219,12 @@ const Row rows[] = {
     {ICAP_DUMP, "ICAP_DUMP", TWTY_BOOL, TWON_ONEVALUE, TWQC_GET, Are<1>, 1.0},
     {ICAP_FWVER, "ICAP_FWVER", TWTY_STR32, TWON_ONEVALUE, readable, nullptr, "",
      [] { return Value(source.ability.revision); }},
-    {ICAP_BACKGROUNDCOLOR, "ICAP_BACKGROUNDCOLOR", TWTY_UINT16, TWON_ENUMERATION, settable, Are<0>, 0.0},
-    {ICAP_LEADINGEDGE, "ICAP_LEADINGEDGE", TWTY_UINT16, TWON_RANGE, readable, Are<0, 600, 1>, 0.0},
-    {ICAP_TRAILEDGE, "ICAP_TRAILEDGE", TWTY_UINT16, TWON_RANGE, readable, Are<0, 600, 1>, 0.0},
+    {ICAP_BACKGROUNDCOLOR, "ICAP_BACKGROUNDCOLOR", TWTY_UINT16, TWON_ENUMERATION, settable, Are<0>, 0.0,
+     Setting<&ScanSettings::background>, Choose<&ScanSettings::background>},
+    {ICAP_LEADINGEDGE, "ICAP_LEADINGEDGE", TWTY_UINT16, TWON_RANGE, readable, Are<0, 600, 1>, 0.0,
+     Setting<&ScanSettings::leadingEdge>},
+    {ICAP_TRAILEDGE, "ICAP_TRAILEDGE", TWTY_UINT16, TWON_RANGE, readable, Are<0, 600, 1>, 0.0,
+     Setting<&ScanSettings::trailEdge>},
 };
 
 // In the order in which applications have always got them.
@@ -299,7 +302,7 @@ std::string TextOf(const Value& value, TW_UINT16 type) {
     char text[100];
     if (const auto* word = std::get_if<std::string>(&value)) return *word;
     if (const auto* frame = std::get_if<Frame>(&value))
-        std::snprintf(text, sizeof(text), "%5.2f %5.2f %5.2f %5.2f", frame->left, frame->top, frame->right,
+        std::snprintf(text, sizeof(text), "%5.2f %5.2f %5.2f %5.2f", frame->top, frame->left, frame->right,
                       frame->bottom);
     else
         std::snprintf(text, sizeof(text), type == TWTY_FIX32 ? "%5.2f" : "%.0f", std::get<double>(value));
@@ -310,7 +313,7 @@ void WriteDump() {
     std::ofstream file(LinuxPath(source.userFolder + "caps.txt"), std::ios::app | std::ios::binary);
     for (const Row& row : rows) {
         if (row.container != TWON_ARRAY)
-            file << row.name << ": " << TextOf(CurrentOf(row), row.type) << "\r\n";
+            file << row.name << ": " << TextOf(CurrentOf(row), row.type) << " \r\n";
     }
 }
 

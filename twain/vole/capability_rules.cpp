@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "platform/system/ini.h"
+#include "twain/texts.h"
 #include "twain/vole/source.h"
 
 namespace twain {
@@ -119,7 +120,7 @@ Values PixelTypeChoices() {
     }
     if (source.ability.modes & colour) {
         items.emplace_back(double{TWPT_RGB});
-        if (!ReadIniText("English", "IMAGETYPE4", "", WindowFile().c_str()).empty())
+        if (!ReadText(WindowFile(), LanguageOf(PrivateFile()), "IMAGETYPE4", "").empty())
             items.emplace_back(double{TWPT_PALETTE});
     }
     return items;

@@ -5,8 +5,10 @@
 #include <cstring>
 #include <span>
 
+#include "platform/system/fill_in.h"
 #include "platform/system/memory.h"
 #include "twain/vole/refused.h"
+#include "twain/vole/source.h"
 
 namespace twain {
 
@@ -114,7 +116,35 @@ Frame FromFrame(const TW_FRAME& frame) {
     return {FromFix32(frame.Left), FromFix32(frame.Top), FromFix32(frame.Right), FromFix32(frame.Bottom)};
 }
 
+namespace {
+
+// Applications differ in what they make of an answer: the log has it.
+void TraceItem(const std::string& name, const Value& value) {
+    if (const auto* const text = std::get_if<std::string>(&value))
+        Trace(2, TraceAt::Between, name, *text);
+    else if (const auto* const number = std::get_if<double>(&value))
+        Trace(2, TraceAt::Between, name, FillIn("%g", {*number}));
+}
+void TraceOneValue(const TW_CAPABILITY& to, TW_UINT16 type, const Value& value) {
+    Trace(2, TraceAt::Between, "BuildUpOneValue", to.Cap);
+    if (const auto* const frame = std::get_if<Frame>(&value)) {
+        TraceItem("Frame->Left", frame->left);
+        TraceItem("Frame->Top", frame->top);
+        TraceItem("Frame->Right", frame->right);
+        TraceItem("Frame->Bottom", frame->bottom);
+        return;
+    }
+    TraceItem(type == TWTY_BOOL    ? "BOOL->Item"
+              : type == TWTY_FIX32 ? "FIX32->Item"
+              : type == TWTY_STR32 ? "STR32->Item"
+                                   : "UINT16/INT16->Item",
+              value);
+}
+
+}  // namespace
+
 void PutOneValue(TW_CAPABILITY& to, TW_UINT16 type, const Value& value) {
+    TraceOneValue(to, type, value);
     Bytes bytes;
     Append(bytes, type);
     AppendItem(bytes, type, value);
@@ -142,6 +172,12 @@ void PutArray(TW_CAPABILITY& to, TW_UINT16 type, const Values& items) {
 }
 
 void PutRange(TW_CAPABILITY& to, TW_UINT16 type, RangeOf range, double current, double fallback) {
+    Trace(2, TraceAt::Between, "BuildUpRangeType", to.Cap);
+    TraceItem("pRange->MinValue", range.minimum);
+    TraceItem("pRange->MaxValue", range.maximum);
+    TraceItem("pRange->StepSize", range.step);
+    TraceItem("pRange->DefaultValue", fallback);
+    TraceItem("pRange->CurrentValue", current);
     Bytes bytes;
     Append(bytes, type);
     for (const double value : {range.minimum, range.maximum, range.step, fallback, current}) {

@@ -38,11 +38,11 @@ const Message messages[] = {
     {Printing, TWCC_OPERATIONERROR, {"IDS_PRINTWORKING"}, stillPrinting},
 };
 
-void Show(const std::string& text) {
+void Show(HWND owner, const std::string& text) {
     if (text.empty() || (!source.choices.empty() && WholeOf(CAP_INDICATORS) == 0)) return;
-    if (source.window) EnableWindow(source.window, FALSE);
-    Warn(text, SourceText("IDS_MESSAGE", "Message"));
-    if (source.window) EnableWindow(source.window, TRUE);
+    if (owner) EnableWindow(owner, FALSE);
+    Warn(text, SourceText("IDS_MESSAGE", "Message"), owner);
+    if (owner) EnableWindow(owner, TRUE);
 }
 
 int EngineStatus() {
@@ -52,20 +52,20 @@ int EngineStatus() {
     return status;
 }
 
-// The engine knows what it was.
-TW_UINT16 ReportEngineError(int error) {
-    constexpr int jam = 103, warmingUp[] = {155, engine::ScannerIsWarmingUp, 2009};
-    const int status = EngineStatus();
+// The engine knows what it was, when there is one.
+TW_UINT16 ReportEngineError(HWND owner, int error) {
+    constexpr int noModule = 1, jam = 103, warmingUp[] = {155, engine::ScannerIsWarmingUp, 2009};
+    const int status = error == ModulesMissing ? noModule : EngineStatus();
     if (status == 0) return TWCC_OPERATIONERROR;
     if (error == ScannerMissing && std::ranges::find(warmingUp, status) != std::end(warmingUp)) {
-        Show(SourceText("IDS_WARMUP", "Scanner lamp does not warm up yet.") + "\n" +
-             SourceText("IDS_WARMUP1", "Please wait 30 seconds and try again."));
+        Show(owner, SourceText("IDS_WARMUP", "Scanner lamp does not warm up yet.") + "\n" +
+                        SourceText("IDS_WARMUP1", "Please wait 30 seconds and try again."));
     } else if (const std::string command = CommandThatOpensScanner(); !command.empty()) {
-        Show(SourceText("IDS_CLOSED", "The scanner is closed to you. This command opens it:") + "\n" +
-             command);
+        Show(owner, SourceText("IDS_CLOSED", "The scanner is closed to you. This command opens it:") + "\n" +
+                        command);
     } else {
-        Show("\n\n" + FillIn("%s %d", {SourceText("IDS_ERRORCODE", "Error Code :"), status}) + "\n\n" +
-             SourceText("Err" + std::to_string(status), SourceText("Err", "Unknow error.")));
+        Show(owner, "\n\n" + FillIn("%s %d", {SourceText("IDS_ERRORCODE", "Error Code :"), status}) + "\n\n" +
+                        SourceText("Err" + std::to_string(status), SourceText("Err", "Unknow error.")));
     }
     return status == jam ? TWCC_PAPERJAM : TWCC_OPERATIONERROR;
 }
@@ -86,24 +86,27 @@ std::string SourceText(const std::string& key, const std::string& fallback) {
     return ReadText(PrivateFile(), LanguageOf(PrivateFile()), key, fallback);
 }
 
-void Warn(const std::string& text, const std::string& caption) {
-    MessageBox(source.window, text.c_str(), caption.c_str(),
+void Warn(const std::string& text, const std::string& caption, HWND owner) {
+    MessageBox(owner, text.c_str(), caption.c_str(),
                MB_OK | MB_SYSTEMMODAL | MB_SETFOREGROUND | MB_ICONWARNING);
 }
 
 TW_UINT16 ReportError(int error) {
-    const std::string application = ApplicationName();
+    return ReportError(source.window, ApplicationName(), error);
+}
+
+TW_UINT16 ReportError(HWND owner, const std::string& application, int error) {
     if (error == TWCC_NODS || application == "TWAIN DS Test System" ||
         application == "Scanner Validation Tool")
         return TWCC_SUCCESS;
     const auto* const message = std::ranges::find(messages, error, &Message::error);
-    if (message == std::end(messages)) return ReportEngineError(error);
+    if (message == std::end(messages)) return ReportEngineError(owner, error);
     std::string text = message->keys.size() == 0 ? "" : "\n\n";
     for (const char* key : message->keys) {
         if (key != *message->keys.begin()) text += "\n";
         text += SourceText(key, message->fallback);
     }
-    Show(text);
+    Show(owner, text);
     return message->code;
 }
 

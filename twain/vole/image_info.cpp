@@ -142,6 +142,17 @@ void SetLayout(const TW_IMAGELAYOUT& layout) {
 
 TW_UINT16 ImageLayoutMsg(TW_UINT16 message, TW_IMAGELAYOUT& layout) {
     ExpectState({State::Open, State::Enabled, State::Ready, State::Delivered});
+    const auto& [left, top, right, bottom] = layout.Frame;
+    Trace(2, "",
+          {{"MSG", message},
+           {"Left.Whole", left.Whole},
+           {"Left.Frac", left.Frac},
+           {"Top.Whole", top.Whole},
+           {"Top.Frac", top.Frac},
+           {"Right.Whole", right.Whole},
+           {"Right.Frac", right.Frac},
+           {"Bottom.Whole", bottom.Whole},
+           {"Bottom.Frac", bottom.Frac}});
     switch (message) {
         case MSG_GET: ExpectState({State::Open, State::Enabled, State::Ready}); [[fallthrough]];
         case MSG_GETCURRENT: TellLayout(layout); break;

@@ -22,14 +22,25 @@ Exposures BeginExposing() {
     return exposures;
 }
 
+// A picture that the scanner's module has made.
+std::optional<Dib> OpenPicture(const char* name) {
+    Trace(2, TraceAt::In, "L_OpenDIB");
+    const auto file = ReadWholeFile(source.userFolder + name);
+    auto picture =
+        file ? ReadDib({reinterpret_cast<const std::uint8_t*>(file->data()), file->size()}) : std::nullopt;
+    if (!file) Trace(2, TraceAt::Between, "L_OpenDIB (OpenFile)", "", false);
+    if (file && !picture) Trace(2, TraceAt::Between, "L_OpenDIB (ReadDibBitmapInfo)", "", false);
+    Trace(2, TraceAt::Out, "L_OpenDIB", "", picture.has_value());
+    return picture;
+}
+
 // Looks once more when the film needs another exposure.
 template <typename Look>
 int ExposeFilm(ScanSettings& settings, const char* picture, bool isForScan, Look look) {
     settings.exposures = BeginExposing();
     for (int attempt = 0; attempt < 2; ++attempt) {
         if (const int result = look(); result != Done) return result;
-        const std::string file = ReadWholeFile(source.userFolder + picture).value_or("");
-        auto film = ReadDib({reinterpret_cast<const std::uint8_t*>(file.data()), file.size()});
+        auto film = OpenPicture(picture);
         if (!film || film->bits != 24) return CantWrite;
         auto& [red, green, blue] = settings.exposures;
         if (CallModule("Negative_Input", film->pixels.data(), film->width, film->lines, 0, 0, film->width,
@@ -47,7 +58,10 @@ int PreScanFileEx(HWND window, ScanSettings* settings, EngineAbilityEx*, RECT* a
     const auto look = [&] {
         return CallModule("PreScanFileEx", window, settings, &source.ability, area ? area : &none);
     };
-    if (!settings || settings->source != Negative) return look();
+    if (!settings || settings->source != Negative) {
+        const int result = look();
+        return result == Done && !OpenPicture("cvpre.bmp") ? int{CantWrite} : result;
+    }
     return ExposeFilm(*settings, area ? "cvpre.bmp" : "cvneg.bmp", !area, look);
 }
 

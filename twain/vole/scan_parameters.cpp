@@ -244,6 +244,12 @@ void Describe(const ScanSettings& page, EngineScanParam& parameters, int scanned
             std::min(parameters.XResolution, parameters.YResolution);
 }
 
+// The scanner's number for it.
+int PatternOf(int halftone) {
+    const auto index = static_cast<std::size_t>(halftone - 1);
+    return index < std::size(source.ability.halftoneNumbers) ? source.ability.halftoneNumbers[index] : 0;
+}
+
 void TracePage() {
     const EngineScanParam& told = source.parameters;
     const ScanSettings& page = source.page;
@@ -256,20 +262,37 @@ void TracePage() {
               {"PixelNum", told.PixelNum},
               {"LineNum", told.LineNum},
               {"ScanMode", told.ScanMode},
+              {"ScanMethod", told.ScanMethod},
               {"BitsPerPixel", told.BitsPerPixel},
+              {"ScanSpeed", told.ScanSpeed},
+              {"Contrast", told.Contrast},
+              {"Brightness", told.Brightness},
               {"HTPatternNo", told.HTPatternNo},
+              {"Highlight", told.Highlight},
+              {"Shadow", told.Shadow},
               {"ColorFilter", told.ColorFilter},
+              {"Invert", told.Invert},
+              {"ReadStatus", told.ReadStatus},
               {"ExtScanParam", told.ExtScanParam},
+              {"RExposure", told.RExposure},
+              {"GExposure", told.GExposure},
+              {"BExposure", told.BExposure},
               {"XRes", told.XResolution},
               {"YRes", told.YResolution},
           });
     Trace(1, TraceAt::Between, "CurScan[*.DS]   pSA->Model", page.model);
-    Trace(1, "CurScan[*.DS]   pSA->",
+    constexpr char settings[] = "CurScan[*.DS]   pSA->";
+    Trace(1, settings,
           {
+              {"TotalPage", page.totalPages},
               {"nScanMethod", page.source},
+              {"nScanSpeed", page.speed},
               {"nType", page.type},
+              {"OnePass", page.onePass},
+              {"Indicator", page.indicator},
               {"XRes", page.xResolution},
               {"YRes", page.yResolution},
+              {"XYResDiff", page.resolutionsDiffer},
               {"x", page.x},
               {"y", page.y},
               {"Cx", page.width},
@@ -281,6 +304,7 @@ void TracePage() {
               {"Mirror", page.mirror},
               {"nInvert", page.invert},
               {"Ui.nHalftone", page.halftone},
+              {"nHTIndex", PatternOf(page.halftone)},
               {"Ui.nPixelPerLine", page.pixels},
               {"Ui.nScanLine", page.lines},
               {"BitsPixel", page.bitsPixel},
@@ -290,8 +314,19 @@ void TracePage() {
               {"RealByte", page.realByte},
               {"ScanLine", page.scanLine},
               {"RealLine", page.realLine},
-              {"nFunction", page.functions},
+              {"CurLine", page.currentLine},
           });
+    constexpr const char* channels[] = {"", "R", "G", "B"};
+    for (std::size_t i = 0; i < std::size(channels); ++i) {
+        const Tones& tones = page.tones[i];
+        for (const auto& [name, value] : {std::pair("nBrightness", tones.brightness),
+                                          {"nContrast", tones.contrast},
+                                          {"nHighlight", tones.highlight},
+                                          {"nShadow", tones.shadow},
+                                          {"nGamma", tones.gamma}})
+            Trace(1, TraceAt::Between, settings + std::string(name) + channels[i], value);
+    }
+    Trace(1, settings, {{"nFunction", page.functions}});
 }
 
 }  // namespace

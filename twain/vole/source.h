@@ -109,8 +109,9 @@ TW_UINT16 Palette8Msg(TW_UINT16 message, TW_PALETTE8& palette);
 
 // ---- errors.cpp
 TW_UINT16 ReportError(int error);  // tells the user and answers the condition code
-bool IsScannerTaken();             // by another program, when it was asked last
-void Warn(const std::string& text, const std::string& caption);
+TW_UINT16 ReportError(HWND owner, const std::string& application, int error);
+bool IsScannerTaken();  // by another program, when it was asked last
+void Warn(const std::string& text, const std::string& caption, HWND owner = source.window);
 std::string SourceText(const std::string& key, const std::string& fallback);  // in the user's language
 std::string ApplicationName();
 inline constexpr char reversedApplication[] =

@@ -2,6 +2,7 @@
 // window or without.
 #include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 
 #include "platform/drawing/gdi.h"
@@ -125,12 +126,13 @@ void RegisterApplication(std::string name) {
         WritePrivateProfileString(section, name.c_str(), "0", file.c_str());
 }
 
-// What black is, each application says for itself. The rest is there again when the same one comes back.
-void ForgetOthersChoices() {
+// What black is, each application says for itself each time. The rest is there again when the same one comes back.
+void TakeOwnChoices() {
     const std::string file = SettingsFile();
     WritePrivateProfileString("1", "Invert Image", nullptr, file.c_str());
-    if (ReadIniText(commonSection, "Application", "", file.c_str()) == ApplicationName()) return;
-    ForgetHiddenSettings(file);
+    const std::string before = ReadIniText(commonSection, "Application", "", file.c_str());
+    if (before == ApplicationName()) return;
+    if (!before.empty()) ChangeHiddenSettings(file, before, ApplicationName());
     KeepForApplication();
 }
 
@@ -159,6 +161,26 @@ void ReadMemory() {
     CallModule("WriteNVMData", static_cast<void*>(memory));
 }
 
+// Modules that don't tell how wide the steps of lines are count on it that their models are known.
+void KnowSteps(EngineAbilityEx& ability) {
+    constexpr struct {
+        const char* model;
+        BYTE lineArt, grey, colour, halftone;
+    } models[] = {{"KF1795", 32, 4, 4, 32}, {"KFK8", 32, 4, 4, 32}, {"KF375M", 32, 4, 4, 32},
+                  {"KF315M", 32, 4, 4, 32}, {"RQ600C", 8, 2, 4, 8}, {"7555", 8, 2, 4, 8},
+                  {"", 8, 2, 2, 8}};
+    constexpr double firstWithSmallSteps = 1.02;  // revision of the 7555: older ones are like the KF1795
+    if (std::ranges::any_of(ability.reserved76, [](BYTE byte) { return byte != 0; })) return;
+    const std::string name = ability.product;
+    const auto* model =
+        std::ranges::find_if(models, [&](const auto& row) { return name.starts_with(row.model); });
+    if (name.starts_with("7555") && std::atof(ability.revision) <= firstWithSmallSteps) model = models;
+    ability.lineArtStep = model->lineArt;
+    ability.greyStep = model->grey;
+    ability.colourStep = model->colour;
+    ability.halftoneStep = model->halftone;
+}
+
 // The application may try again once the scanner is there.
 [[noreturn]] void GiveUp(int error) {
     const TW_UINT16 code = ReportError(error);
@@ -183,11 +205,12 @@ TW_UINT16 OpenDS(const TW_IDENTITY& application, const TW_IDENTITY& own) {
     RegisterApplication(ApplicationName());
     if (ApplicationName().starts_with("MDCTwainScan"))
         WritePrivateProfileString("1", "Image Type", nullptr, SettingsFile().c_str());
-    ForgetOthersChoices();
+    TakeOwnChoices();
     if (!BindModules()) GiveUp(ModulesMissing);
     if (!CallModule("TestScanner", source.parent, &source.settings)) GiveUp(ScannerMissing);
     ReadMemory();
     if (!CallModule("GetScannerAbilityEx", &source.ability)) GiveUp(ScannerMissing);
+    KnowSteps(source.ability);
     LoadSettings();
     source.state = State::Open;
     return TWRC_SUCCESS;

@@ -34,7 +34,10 @@ void ForgetPage() {
 void LookAtFilm() {
     ScanSettings& settings = source.settings;
     if (settings.source != Negative) return;
-    settings.preview = {settings.x, settings.y, settings.x + settings.width, settings.y + settings.length};
+    settings.previewX = settings.x;
+    settings.previewY = settings.y;
+    settings.previewWidth = settings.width;
+    settings.previewLength = settings.length;
     const int result = PreScanFileEx(0, &settings, nullptr, nullptr);
     if (result != Done) Fail(result);
 }
@@ -173,11 +176,14 @@ TW_UINT16 SetupFileXferMsg(TW_UINT16 message, TW_SETUPFILEXFER& setup) {
 
 namespace {
 
-void LookForPaper() {
+// False when the scanner doesn't tell.
+bool LookForPaper() {
+    const bool isFeeder = IsOfFeeder(source.settings.source) && !source.isFeederStopped;
     BYTE hasPaper = 0;
-    source.hasPaper = IsOfFeeder(source.settings.source) ? CallModule("GetADFStatus", &hasPaper) && hasPaper
-                                                         : source.transfer < source.limit;
-    if (source.isFeederStopped) source.hasPaper = false;
+    const bool isTold = !isFeeder || CallModule("GetADFStatus", &hasPaper);
+    source.hasPaper =
+        isFeeder ? isTold && hasPaper : !source.isFeederStopped && source.transfer < source.limit;
+    return isTold;
 }
 
 bool IsLastPage() {
@@ -223,7 +229,11 @@ TW_UINT16 EndTransfer() {
     ExpectState({State::Enabled, State::Ready, State::Delivered});
     const bool wasDelivered = source.state == State::Delivered;
     ForgetPage();
-    if (wasDelivered) LookForPaper();
+    if (wasDelivered && !LookForPaper()) {  // sheets may still lie there
+        const TW_UINT16 code = ReportError(EngineFault);
+        EndBatch();
+        throw Refused{code};
+    }
     const TW_UINT16 count = wasDelivered && !IsLastPage() ? PagesToCome() : TW_UINT16{0};
     if (count == 0) {
         EndBatch();
@@ -246,17 +256,10 @@ void LeaveSheet() {
 }
 
 TW_UINT16 PendingXferMsg(TW_UINT16 message, TW_PENDINGXFERS& pending) {
-    if (message == MSG_GET) {
-        pending.Count = CountPending();
-        Trace(1, TraceAt::Between, "PendingXfer - Count", static_cast<TW_INT16>(pending.Count));
-        return TWRC_SUCCESS;
-    }
-    pending.Count = 0;
+    if (message != MSG_GET) pending.Count = 0;
     switch (message) {
-        case MSG_ENDXFER:
-            pending.Count = EndTransfer();
-            Trace(1, TraceAt::Between, "PendingXfer - Count", static_cast<TW_INT16>(pending.Count));
-            break;
+        case MSG_GET: pending.Count = CountPending(); break;
+        case MSG_ENDXFER: pending.Count = EndTransfer(); break;
         case MSG_RESET:
             ExpectState({State::Ready});
             EndBatch();
@@ -268,6 +271,8 @@ TW_UINT16 PendingXferMsg(TW_UINT16 message, TW_PENDINGXFERS& pending) {
             break;
         default: break;
     }
+    for (const char* name : {"PendingXfer - Count", "((pTW_PENDINGXFERS)pTWMsg->pData)->Count"})
+        Trace(1, TraceAt::Between, name, static_cast<TW_INT16>(pending.Count));
     return TWRC_SUCCESS;
 }
 

@@ -99,9 +99,14 @@ TW_UINT16 Dispatch(TW_UINT32 group, TW_UINT16 dat, const Call& call) {
     if (found == std::end(triplets)) throw Refused{TWCC_BADPROTOCOL};
     if (found->needsData && !call.data) throw Refused{TWCC_BADVALUE};
     Trace(1, TraceAt::In, found->name);
-    const TW_UINT16 answer = found->handle(call);
-    Trace(1, TraceAt::Out, found->name, answer);
-    return answer;
+    try {
+        const TW_UINT16 answer = found->handle(call);
+        Trace(1, TraceAt::Out, found->name, answer);
+        return answer;
+    } catch (const Refused& refused) {
+        Trace(1, TraceAt::Out, found->name, refused.answer, false);
+        throw;
+    }
 }
 
 TW_UINT16 ProcessEvent(const void* data) {
@@ -143,8 +148,8 @@ int GetScannerAbilityEx(EngineAbilityEx* ability) {
     return 1;
 }
 
-TW_UINT16 DS_Error(HWND, const char*, int error) {
-    return ReportError(error);
+TW_UINT16 DS_Error(HWND owner, const char* application, int error) {
+    return ReportError(owner, application ? application : "", error);
 }
 
 void GetAllSettingFromPrivateIni(const char* file, ScanSettings* settings, EngineAbilityEx*) {
