@@ -82,9 +82,10 @@ struct OstrelFeatures {
 
     bool hasImprinter = false;
     // Of the s755 alone, which was built in several forms
-    bool isSmall = false;         // with less memory
-    bool cropsToDocument = true;  // areas go with the paper
-    bool givesGreyToo = false;    // beside each colour picture
+    bool isSmall = false;           // with less memory
+    bool cropsToDocument = true;    // areas go with the paper
+    bool givesGreyToo = false;      // beside each colour picture
+    bool thresholdsNearby = false;  // "Adaptive Thresholding" goes by what is close to each dot
 };
 
 // What the imprinted text says by itself, so that the settings for it can't be changed.

@@ -18,6 +18,8 @@ std::vector<Setting> WithOstrel(std::span<const char* const> order,
     for (Setting& row : settings) {
         row = WithStandard(row);
         if (!row.readOnly) row.readOnly = Never;
+        if (row.keys.size() > 0 && !row.reported)
+            row.reported = false;  // pages tell what they were made with, and change no choice by it
     }
     return settings;
 }

@@ -89,5 +89,5 @@ void FulmarDriverC::TellEnergySaver(int minutes) {
 }
 
 void FulmarDriverC::AddStages(PageStages& stages) {
-    stages.insert(stages.begin(), std::make_unique<HostImages>(*this, library_, controlLines_));
+    AddHostImages(stages, *this, library_, controlLines_);
 }

@@ -255,6 +255,8 @@ TEST_F(Fulmar, TurnsWhatItCutsOut) {
     const sim::Sheet sheet = sim::ReadStack("cheque").front();
     EXPECT_NEAR(page.tags.at(tag::ImageWidth), sheet.length * resolution / unitsPerInch, 3);
     EXPECT_NEAR(page.tags.at(tag::ImageLength), sheet.width * resolution / unitsPerInch, 3);
+    EXPECT_EQ(page.tags.at(PageBytes), page.data.size());
+    EXPECT_EQ(page.tags.at(DetectPageSize), 1);  // what it was made with
     host->driver.Send(message::Flush);
 }
 

@@ -4,6 +4,20 @@
 
 #include "drivers/ostrel/fulmar/driver.h"
 
+// What applications hear of each page, as its settings were.
+static constexpr const char* madeWith[] = {"DetectPageSize",
+                                           "CroppingType",
+                                           "AutoDeskew",
+                                           "XPosition",
+                                           "YPosition",
+                                           "Polarity",
+                                           "NoiseFilterType",
+                                           "HalftoneRemoval",
+                                           "ColorDropout",
+                                           "ColorDropoutBackground",
+                                           "ColorDropoutThreshold",
+                                           "JpegQuantization"};
+
 void FulmarDriverC::DevStartWindow() {
     if (!Scan().IsSheetStart()) return;
     isDoubleFeed_ = false;
@@ -65,6 +79,8 @@ void FulmarDriverC::SendWindowTags() {
     PutTag(raw::Window, window);
     PutTag(GetTagByName("LastPageSide").GetId(), window < 0);
     PutTag(GetTagByName("LastPageID").GetId(), sheetsOfBatch_);
+    PutTag(tag::Dither, GetTag(tag::Dither).GetAscii());
+    for (const char* name : madeWith) PutTag(GetTagByName(name).GetId(), static_cast<LONG>(GetTagLong(name)));
     if (std::abs(window) > 1) return;
 
     PutTag(tag::SamplesPerPixel, bits_ == 24 ? 3 : 1);

@@ -149,7 +149,8 @@ OstrelFeatures GodwitDriverC::Identify() {
             .hasImprinter = scanner_.DP1 != 0,
             .isSmall = isSmall,
             .cropsToDocument = goesWithDocuments,
-            .givesGreyToo = isSmall && (front & camera::GreyToo)};
+            .givesGreyToo = isSmall && (front & camera::GreyToo),
+            .thresholdsNearby = scanner_.ScannerType <= TwoSided};
 }
 
 // What it doesn't want to say isn't needed.
@@ -189,5 +190,5 @@ std::vector<ScannerFact> GodwitDriverC::Describe() {
 }
 
 void GodwitDriverC::AddStages(PageStages& stages) {
-    stages.insert(stages.begin(), std::make_unique<HostImages>(*this, library_, controlLines_));
+    AddHostImages(stages, *this, library_, controlLines_);
 }

@@ -151,7 +151,7 @@ void HostImages::ReadBitonal(OstrelDriverC& driver, HipBlackAndWhite& bits) {
     switch (driver.GetTagLong("Binarization")) {
         case Intelligent: bits.method = HipIntelligent; break;
         case Fixed: bits.method = HipThreshold; break;
-        case Adaptive: bits.method = HipAdaptive; break;
+        case Adaptive: bits.method = driver.GetFeatures().thresholdsNearby ? HipNearby : HipAdaptive; break;
         default: bits.method = ScreenNamed(driver.GetTag(tag::Dither).GetAscii());
     }
     const TagLong percent = driver.GetTagLong("ContrastManual");
@@ -193,6 +193,26 @@ HostImages::Side HostImages::ReadSide(OstrelDriverC& driver, int window) {
 
 // ---- Pages
 
+namespace {
+
+// Behind whatever turns and cleans pages: who makes room for one asks how large it is.
+class PageSizes final : public WholePageStage {
+    void Process(WholePage page) override {
+        std::size_t bytes = 0;
+        for (const auto& piece : page.data) bytes += piece->Count();
+        page.Set(lastPageSize, static_cast<LONG>(bytes));
+        Deliver(std::move(page));
+    }
+};
+
+}  // namespace
+
+void AddHostImages(PageStages& stages, OstrelDriverC& driver, CHostIP& library,
+                   const BothControlLines& controlLines) {
+    stages.insert(stages.begin(), std::make_unique<HostImages>(driver, library, controlLines));
+    stages.push_back(std::make_unique<PageSizes>());
+}
+
 void HostImages::Process(WholePage page) {
     const int window = static_cast<int>(page.Take(raw::Window).value_or(0));
     if (window == 0) return Deliver(std::move(page));
@@ -201,7 +221,6 @@ void HostImages::Process(WholePage page) {
     if (ready.empty() || ready.mapped().isBlank || !ready.mapped().image.data) return;
 
     Made& made = ready.mapped();
-    page.Set(lastPageSize, static_cast<LONG>(made.image.data->Count()));
     page.Set(tag::PhotometricInterpretation, made.photometric);
     page.SetImage(std::move(made.image));
     page.Set(tag::Compression, made.compression);
@@ -238,11 +257,14 @@ void HostImages::MakeImages(WholePage& page, int window) {
     side.left = page.Take(raw::Left).value_or(0);
     side.top = page.Take(raw::Top).value_or(0);
     side.input.resolution = static_cast<WORD>(page.Take(raw::Resolution).value_or(0));
+    const LONG asked = page[tag::ImageLength];
     const PageImage picture = page.TakeImage();
     if (picture.lines == 0) return;
     side.input.data = picture.Row(0);
     side.input.width = picture.width;
     side.input.lines = picture.lines;
+    library_.Trace(FillIn("HIP:  inHeight == %d", {asked}));
+    library_.Trace(FillIn("HIP:  setting inHeight to %d", {picture.lines}));
     side.input.rowBytes = picture.rowBytes;
     side.input.format = FormatOf(picture.bits);
     const ControlLines& control = controlLines_[window < 0];
@@ -292,13 +314,15 @@ HostImages::Made HostImages::TakeOver(const Wish& wish, const HipPage& side, Buf
         made.image.bits = isGrey ? 8 : 24;
         made.image.data = std::move(buffers.levels);
         made.compression = side.levels.compression ? jpeg : uncompressed;
-        made.photometric = !isGrey ? 2 : side.levels.inverted ? 0 : 1;
+        constexpr LONG rgb = 2, ycbcr = 6;
+        made.photometric = !isGrey ? side.levels.compression ? ycbcr : rgb : side.levels.inverted ? 0 : 1;
     }
     return made;
 }
 
 HostImages::Buffers HostImages::Run(HipPage& page) const {
     if (const int result = library_.CalcWidthHeightSize(page)) Fail(result);
+    library_.Trace("Drumlin after calc");
     const HipPage asked = page;
     DWORD levelsSize = page.levels.size, bitsSize = page.bits.size;
     constexpr int images = 2;  // each may turn out larger once
@@ -312,6 +336,7 @@ HostImages::Buffers HostImages::Run(HipPage& page) const {
         };
         page = asked;
         Buffers buffers{take(page.levels, levelsSize), take(page.bits, bitsSize)};
+        library_.Trace("Before Run");
         const int result = library_.Run(page);
         library_.Trace(FillIn("Drumlin Run %s (%d)", {result ? "FAILED" : "SUCCEEDED", result}));
         if (result == HipDone) {

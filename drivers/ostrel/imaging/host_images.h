@@ -45,6 +45,10 @@ bool CutsDocuments(OstrelDriverC& driver);
 // Of a side's pictures one that shows an area of the page, if there is one: the page of the other is the scanner's whole way.
 int GetPictureOfPage(OstrelDriverC& driver, int window);
 
+// Makes pages of what the scanner sends, and tells how large they are in the end.
+void AddHostImages(PageStages& stages, OstrelDriverC& driver, CHostIP& library,
+                   const BothControlLines& controlLines);
+
 class HostImages final : public WholePageStage {
   public:
     HostImages(OstrelDriverC& driver, CHostIP& library, const BothControlLines& controlLines);

@@ -32,6 +32,7 @@ constexpr int Patches = 4192, PatchEffect = 5781, ColourPages = 5792, Ink = 1766
 constexpr int BlankBitonal = 4923, BlankGrayscale = 4924, BlankColor = 4925;
 constexpr int Thickness = 5318, LengthCheck = 5319, DoubleFeedAction = 5422, DoubleFeed = 5490,
               Timeout = 1701, EnergySaver = 5426;
+constexpr int PageBytes = 1764;
 constexpr int ImprintText = 1411, FirstNumber = 1412, Imprinted = 5086;
 }  // namespace setting
 
