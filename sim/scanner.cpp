@@ -133,6 +133,11 @@ void Scanner::GiveAtMost(std::size_t imageBytes) {
     mostAtOnce_ = imageBytes;
 }
 
+void Scanner::PowerCycleAfter(std::size_t imageBytes) {
+    const std::lock_guard lock(lock_);
+    bytesUntilPowerCycle_ = imageBytes;
+}
+
 void Scanner::UnplugAfter(std::size_t imageBytes) {
     const std::lock_guard lock(lock_);
     bytesUntilUnplugged_ = imageBytes;
@@ -239,6 +244,13 @@ const Sheet& Scanner::Feed() {
 
 void Scanner::GiveImage(Command& command, std::span<const std::uint8_t>& data, std::size_t asked) {
     if (neverEnds_) return command.Give(std::vector<std::uint8_t>(asked), asked);
+    if (bytesUntilPowerCycle_ && *bytesUntilPowerCycle_ < asked) {
+        bytesUntilPowerCycle_.reset();
+        loaded_.reset();
+        Start();
+        throw sense::PowerOn;
+    }
+    if (bytesUntilPowerCycle_) *bytesUntilPowerCycle_ -= asked;
     const std::size_t before = command.Given();
     if (bytesUntilUnplugged_ && *bytesUntilUnplugged_ < std::min(asked, data.size())) {
         command.Give(data, *bytesUntilUnplugged_);

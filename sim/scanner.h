@@ -53,7 +53,8 @@ class Scanner : public ScsiUnit {
     std::size_t SheetsLeft() const;
     void FailPage(int page, Trouble trouble);  // the page-th one that is fed from now on
     void OpenCover(bool open);
-    void PowerCycle();  // forgets its settings and says so at the next command
+    void PowerCycle();                             // forgets its settings and says so at the next command
+    void PowerCycleAfter(std::size_t imageBytes);  // in the middle of a page
     void Unplug();
     void UnplugAfter(std::size_t imageBytes);  // in the middle of a page
     void GiveAtMost(std::size_t imageBytes);   // a read, whatever was asked for; it is good all the same
@@ -184,7 +185,7 @@ class Scanner : public ScsiUnit {
     std::function<void()> tellOfPlug_ = [] {};
     bool silent_ = false;
     bool deaf_ = false;
-    std::optional<std::size_t> bytesUntilUnplugged_;
+    std::optional<std::size_t> bytesUntilUnplugged_, bytesUntilPowerCycle_;
     std::size_t mostAtOnce_ = SIZE_MAX;
     bool neverEnds_ = false;
     std::chrono::milliseconds delay_{0};

@@ -20,11 +20,13 @@ int OstrelDeviceC::OnSense(const scsi::SenseData& sense) {
     return FindSenseError<OstrelDeviceC>(habits_.sense, sense, *this);
 }
 
-// What has happened before is reported in place of an answer.
+// What has happened before is reported in place of an answer. A picture that was being read has gone with it.
 void OstrelDeviceC::Execute(std::span<const std::uint8_t> command, std::span<std::uint8_t> data,
                             ::Direction direction, std::shared_ptr<void> owner) {
-    constexpr int attempts = 5;
-    WithAttempts(attempts, [&] { SDKSTIPassthroughC::Execute(command, data, direction, owner); });
+    constexpr int attempts = 5, read = 0x28, picture = 0;
+    const bool readsPicture = command[0] == read && command[2] == picture;
+    WithAttempts(readsPicture ? 1 : attempts,
+                 [&] { SDKSTIPassthroughC::Execute(command, data, direction, owner); });
 }
 
 // ---- Commands of applications

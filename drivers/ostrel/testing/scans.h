@@ -247,6 +247,7 @@ class OstrelScans : public testing::Test {
             {"Multi-feed detected", [&] { scanner->FailPage(2, sim::Trouble::DoubleFeed); }},
             {"cover is open", [&] { scanner->OpenCover(true); }},
             {"check its cable", [&] { scanner->UnplugAfter(100'000); }},
+            {"was switched on or reset", [&] { scanner->PowerCycleAfter(100'000); }},
             {"No page", [&] { scanner->TakePaperOut(); }},
             {"Recalibration required",
              [&] {
