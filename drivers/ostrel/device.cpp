@@ -45,11 +45,12 @@ int OstrelDeviceC::SendRawCommand(std::uint8_t* record) {
 
     SetSenseLength(usualSense);
     const int code = CatchError([&] {
-        SendRaw({record + Command, length}, data,
+        Execute({record + Command, length}, data,  // makers' own ones aren't as long as their numbers say
                 direction == 0   ? ::Direction::None
                 : direction == 1 ? ::Direction::Out
-                                 : ::Direction::In);
+                                 : ::Direction::In,
+                nullptr);
     });
     if (code) std::copy_n(sense_.begin(), senseLength, record + Sense);
-    return code;
+    return habits_.tellsBySenseOnly ? 0 : code;
 }

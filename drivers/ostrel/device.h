@@ -21,6 +21,7 @@ struct OstrelDeviceHabits {
     std::span<const SenseRow<OstrelDeviceC>> sense{};
     bool explainsShortReads =
         false;  // a read that ends early, because of a jam maybe, is judged by these rows, too
+    bool tellsBySenseOnly = false;  // what became of a raw command: that is answered with 0
 };
 
 // A command that an application sends through the driver (message::RawCommand): 54 bytes, and the data behind them. What
@@ -42,7 +43,7 @@ class OstrelDeviceC : public SDKSTIPassthroughC {
 
     bool AcceptsDevice(const std::string& name) override;
 
-    // Answers 0 or the command's error; the sense data is in the record then.
+    // Answers 0 or the command's error, and has the sense data in the record then.
     int SendRawCommand(std::uint8_t* record);
 
     // What rows of the sense table have taken note of. Any thread may send the command that brings it; the scan's own

@@ -66,7 +66,7 @@ class Ostrel : public testing::Test {
 };
 
 TEST_F(Ostrel, ApplicationsCanSendCommandsOfTheirOwn) {
-    constexpr std::uint8_t inquiry = 0x12, unknown = 0x1F, illegalRequest = 5;
+    constexpr std::uint8_t inquiry = 0x12, unknown = 0x1F, makersOwn = 0xEE, illegalRequest = 5;
     constexpr std::size_t size = 36, maker = 8;
     const Bytes answer = Read({inquiry, 0, 0, 0, size, 0}, size, size);
     EXPECT_EQ(code, 0);
@@ -74,9 +74,11 @@ TEST_F(Ostrel, ApplicationsCanSendCommandsOfTheirOwn) {
         std::string(answer.begin() + raw_command::Data + maker, answer.begin() + raw_command::Data + 16),
         "OSTREL  ");
 
-    const Bytes refused = Read({unknown, 0, 0, 0, size, 0}, size, size);
-    EXPECT_NE(code, 0);
-    EXPECT_EQ(refused[raw_command::Sense + 2] & 0xF, illegalRequest);
+    for (const std::uint8_t operation : {unknown, makersOwn}) {
+        const Bytes refused = Read({operation, 0, 0, 0, size, 0}, size, size);
+        EXPECT_NE(code, 0);
+        EXPECT_EQ(refused[raw_command::Sense + 2] & 0xF, illegalRequest) << int{operation};
+    }
 }
 
 TEST_F(Ostrel, TheScannerLearnsWhenToSleep) {

@@ -26,7 +26,7 @@ const OstrelTables& Tables() {
     static const OstrelTables tables{
         .models = GodwitModels,
         .settings = GodwitSettings(),
-        .device = {.stillImage = {.name = StiName::Place}, .sense = GodwitSense()},
+        .device = {.stillImage = {.name = StiName::Place}, .sense = GodwitSense(), .tellsBySenseOnly = true},
         .cropping = {.fixed = 0, .automatic = 1, .aggressive = 2, .relative = 3, .fixedIsOne = false},
         .colourTables = colourTables,
         .letterLanguages = languagesOfNorthAmerica,
