@@ -153,9 +153,10 @@ bool Scanner::IsPluggedIn() const {
     return !unplugged_;
 }
 
-void Scanner::AnswerLate(std::chrono::milliseconds delay) {
+void Scanner::AnswerLate(std::chrono::milliseconds delay, std::optional<int> operationCode) {
     const std::lock_guard lock(lock_);
     delay_ = delay;
+    delayed_ = operationCode;
 }
 
 void Scanner::AnswerWith(int operationCode, const Sense& sense, int times, int behind) {
@@ -365,7 +366,10 @@ bool Scanner::WaitForTurn(std::unique_lock<std::mutex>& lock, const ScsiCommand&
     constexpr std::chrono::hours forever(10000);
     const bool isSilent = silent_;
     const auto hasChanged = [&] { return unplugged_ || (isSilent && !silent_); };
-    const std::chrono::milliseconds delay = isSilent ? forever : std::exchange(delay_, {});
+    const bool isMeant = !delayed_ || (!command.bytes.empty() && command.bytes[0] == *delayed_);
+    const std::chrono::milliseconds delay = isSilent  ? forever
+                                            : isMeant ? std::exchange(delay_, {})
+                                                      : std::chrono::milliseconds();
     if (isSilent && deaf_) {
         changed_.wait(lock, hasChanged);
     } else if (delay.count() > 0) {

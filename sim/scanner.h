@@ -63,8 +63,8 @@ class Scanner : public ScsiUnit {
     bool IsPluggedIn() const;
     void WhenPlugged(std::function<void()> tell);  // in or out, by somebody
 
-    void AnswerLate(
-        std::chrono::milliseconds delay);  // the next command; one that is longer than its time-out fails
+    // The next command, or the next of this kind; one that is longer than its time-out fails.
+    void AnswerLate(std::chrono::milliseconds delay, std::optional<int> operationCode = {});
     // When this command comes next, or once so many of them have gone well.
     void AnswerWith(int operationCode, const Sense& sense, int times = 1, int behind = 0);
     // From the next command on, until PlugIn. Commands end at their time-out or when they are aborted, if at all.
@@ -189,6 +189,7 @@ class Scanner : public ScsiUnit {
     std::size_t mostAtOnce_ = SIZE_MAX;
     bool neverEnds_ = false;
     std::chrono::milliseconds delay_{0};
+    std::optional<int> delayed_;  // the command that is meant; none: any
     struct Answer {
         Sense sense;
         int times = 0, behind = 0;

@@ -126,7 +126,7 @@ int Ask(SDKDriverBaseC& driver, int text, UINT buttons) {
 int CalibrateAfter(SDKDriverBaseC& driver, int question, std::string_view order) {
     if (Ask(driver, question, MB_OKCANCEL | MB_ICONINFORMATION) != IDOK) return error::Cancelled;
     const WaitCursor patience;
-    WarmUpNotice notice(longestWarmUp);
+    WarmUpNotice notice(0, longestWarmUp);
     return CatchError([&] {
         Feeder(&driver).Calibrate(order, [&](int text, int) {
             if (text) notice.Show(text);

@@ -117,7 +117,7 @@ void OstrelDriverC::SendHopper() {
 void OstrelDriverC::AwaitLamps(int milliseconds, const std::vector<ColdLamp>& reasons,
                                const std::function<void()>& work, const Tell& tell) {
     constexpr int notYet = -1;
-    WarmUpNotice notice(milliseconds);
+    WarmUpNotice notice(tables_.lampsPatience, milliseconds);
     int lastError = 0;
     const auto attempt = [&] {
         try {

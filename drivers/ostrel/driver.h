@@ -49,6 +49,7 @@ struct OstrelTables {
     bool sidesHaveOneArea = false;  // both pictures of a side show the same part of it
     std::span<const ColourTableFolder> colourTables{};
     bool skipsDamagedTables = true;
+    int lampsPatience = 0;  // milliseconds before the user hears that they are cold
     std::span<const LANGID> letterLanguages =
         languagesOfUsa;                             // where people use Letter paper; elsewhere it is A4
     const struct ImprintPlaces* imprint = nullptr;  // where there is an imprinter (imprinter.h)

@@ -1,5 +1,7 @@
 #include "drivers/ostrel/warm_up.h"
 
+#include <utility>
+
 #include "drivers/ostrel/waiting.h"
 #include "kit/module/module.h"
 #include "kit/module/text.h"
@@ -11,7 +13,7 @@
 namespace {
 
 constexpr int progressItem = 1119, textItem = 1120;
-constexpr int patience = 4000;  // milliseconds without a word
+constexpr int nap = 50;  // milliseconds
 
 INT_PTR Procedure(HWND, UINT, WPARAM, LPARAM) {
     return FALSE;
@@ -19,25 +21,39 @@ INT_PTR Procedure(HWND, UINT, WPARAM, LPARAM) {
 
 }  // namespace
 
-WarmUpNotice::WarmUpNotice(int longestWait) : start_(GetTickCount()), longestWait_(longestWait) {}
+WarmUpNotice::WarmUpNotice(int patience, int longestWait)
+    : start_(GetTickCount()), patience_(static_cast<DWORD>(patience)), longestWait_(longestWait) {}
 
 WarmUpNotice::~WarmUpNotice() {
-    if (dialog_) DestroyWindow(dialog_);
-}
-
-void WarmUpNotice::Open() {
-    constexpr int warmUpDialog = 132;
-    dialog_ = CreateDialogParam(ThisModule(), MAKEINTRESOURCE(warmUpDialog), 0, Procedure, 0);
-    SetWindowText(dialog_, Localised("Scanner").c_str());
-    SendDlgItemMessage(dialog_, progressItem, PBM_SETRANGE32, 0, longestWait_);
-    ShowWindow(dialog_, SW_SHOW);
+    {
+        const std::lock_guard alone(lock_);
+        isOver_ = true;
+    }
+    end_.notify_one();
+    if (thread_.joinable()) thread_.join();
 }
 
 void WarmUpNotice::Show(int text) {
-    const DWORD waited = GetTickCount() - start_;
-    if (waited < patience) return;
-    if (!dialog_) Open();
-    SetDlgItemText(dialog_, textItem, LocalisedText(text).c_str());
-    SendDlgItemMessage(dialog_, progressItem, PBM_SETPOS, waited, 0);
-    ServeWindows(0);  // the thread that waits has no message loop of its own
+    text_ = text;
+    if (!thread_.joinable()) thread_ = std::thread([this] { Run(); });
+}
+
+// The bar is full for a moment before the window goes.
+void WarmUpNotice::Run() {
+    constexpr int warmUpDialog = 132, farewell = 250;
+    const auto waited = [this] { return GetTickCount() - start_; };
+    for (std::unique_lock alone(lock_); waited() < patience_;)
+        if (end_.wait_for(alone, std::chrono::milliseconds(nap), [this] { return isOver_.load(); })) return;
+    const HWND dialog = CreateDialogParam(ThisModule(), MAKEINTRESOURCE(warmUpDialog), 0, Procedure, 0);
+    SetWindowText(dialog, Localised("Scanner").c_str());
+    SendDlgItemMessage(dialog, progressItem, PBM_SETRANGE32, 0, longestWait_);
+    ShowWindow(dialog, SW_SHOW);
+    for (int shown = 0; !isOver_; ServeWindows(nap)) {
+        if (const int text = text_; std::exchange(shown, text) != text)
+            SetDlgItemText(dialog, textItem, LocalisedText(text).c_str());
+        SendDlgItemMessage(dialog, progressItem, PBM_SETPOS, waited(), 0);
+    }
+    SendDlgItemMessage(dialog, progressItem, PBM_SETPOS, static_cast<WPARAM>(longestWait_), 0);
+    ServeWindows(farewell);
+    DestroyWindow(dialog);
 }

@@ -1,5 +1,10 @@
-// Tells the user why a scan doesn't begin when the lamps take their time.
+// Tells the user why a scan doesn't begin when the scanner takes its time.
 #pragma once
+
+#include <atomic>
+#include <condition_variable>
+#include <mutex>
+#include <thread>
 
 #include "platform/types.h"
 
@@ -11,20 +16,26 @@ struct ColdLamp {
 
 inline constexpr auto silently = [](int) {};  // where nobody has to be told
 
-// Lives as long as somebody waits, and belongs to that thread.
+// Lives as long as somebody waits. Its window has a thread of its own: the one that waits may be deep in a command.
 class WarmUpNotice {
   public:
-    explicit WarmUpNotice(int longestWait);  // milliseconds
+    // Milliseconds: so long nothing is said, and so long it may take.
+    WarmUpNotice(int patience, int longestWait);
     ~WarmUpNotice();
     WarmUpNotice(const WarmUpNotice&) = delete;
     WarmUpNotice& operator=(const WarmUpNotice&) = delete;
 
-    void Show(int text);  // from the fifth second on
+    void Show(int text);
 
   private:
-    void Open();
+    void Run();
 
     const DWORD start_;
+    const DWORD patience_;
     const int longestWait_;
-    HWND dialog_ = 0;
+    std::atomic<int> text_ = 0;
+    std::mutex lock_;
+    std::condition_variable end_;
+    std::atomic<bool> isOver_ = false;
+    std::thread thread_;
 };

@@ -24,6 +24,7 @@ const OstrelTables& Tables() {
                    .explainsShortReads = true},
         .cropping = {.fixed = 0, .automatic = 1, .aggressive = 2, .relative = 3, .fixedIsOne = false},
         .colourTables = colourTables,
+        .lampsPatience = 4000,
         .letterLanguages = languagesOfNorthAmerica};
     return tables;
 }

@@ -1,11 +1,13 @@
 #include <gmock/gmock.h>
 
 #include <filesystem>
+#include <thread>
 
 #include "drivers/ostrel/testing/scans.h"
 #include "platform/system/ini.h"
 #include "platform/system/module.h"
 #include "platform/system/paths.h"
+#include "platform/system/sync.h"
 #include "sim/profiles/fulmar.h"
 #include "sim/simulator.h"
 
@@ -436,6 +438,27 @@ TEST_F(Fulmar, AScannerThatWasSwitchedOffAndOnTellsOfItsPaper) {
     DeliveredPage page;
     EXPECT_TRUE(host->ScanNext(page)) << host->ErrorText(host->end);
     host->driver.Send(message::Flush);
+}
+
+TEST_F(Fulmar, TellsWhyACommandTakesItsTime) {
+    using namespace std::chrono_literals;
+    constexpr int text = 1120;
+    Start();
+    Choose(scan_type::Feeder, ImageKind::Lineart);
+    PutPaper("cheque");
+    std::string told;
+    std::thread somebody([&] {
+        HWND notice = 0;
+        for (const Deadline limit(200'000); !notice && !limit.Passed(); Sleep(100))
+            notice = FindWindow(nullptr, "Scanner");
+        for (const Deadline limit(20'000); told.empty() && !limit.Passed(); Sleep(100))
+            told = WindowText(GetDlgItem(notice, text));
+    });
+    constexpr int scan = 0x1B;
+    scanner->AnswerLate(500ms, scan);  // ten seconds here
+    EXPECT_EQ(host->ScanAll().size(), 1u) << host->ErrorText(host->end);
+    somebody.join();
+    EXPECT_THAT(told, testing::HasSubstr("Please wait"));
 }
 
 TEST_F(Fulmar, WaitsAreBrokenOffAtOnce) {

@@ -10,6 +10,8 @@ namespace {
 constexpr int unitsPerInch = 1200;
 constexpr int overscan = 118;  // lines of 1/300 inch before the paper
 constexpr int controlLineCount = 20;
+constexpr int longestCommand = 30'000;  // milliseconds
+constexpr int warmsUp = 507;            // text
 
 }  // namespace
 
@@ -24,7 +26,11 @@ void FulmarDriverC::DevStartBatch() {
     SetOverscan();
     WaitForLamp();
     ReadControlLines();
-    device_.SendCmd(scsi::ScanCDB(1));
+    {
+        WarmUpNotice notice(5000, longestCommand);
+        notice.Show(warmsUp);
+        device_.SendCmd(scsi::ScanCDB(1));
+    }
     device_.SendCmd(scsi::ReserveUnitCDB());
 }
 
@@ -145,7 +151,6 @@ void FulmarDriverC::SetOverscan() {
 
 void FulmarDriverC::WaitForLamp() {
     constexpr int longest = 45'000;  // milliseconds
-    constexpr int warmsUp = 507;     // text
     AwaitLamps(longest, {{error::CheckCondition, warmsUp}}, [&] {
         std::uint8_t isReady[1] = {};
         device_.SendCmdRead(engine::ReadCDB(engine::Read::Lamp, std::size(isReady)), isReady);
@@ -156,7 +161,9 @@ void FulmarDriverC::WaitForLamp() {
 // A scanner that doesn't show them scans all the same.
 void FulmarDriverC::ReadControlLines() {
     if (bits_ == 1) return;
-    const TimeoutScope patient(device_, 30'000);
+    const TimeoutScope patient(device_, longestCommand);
+    WarmUpNotice notice(1000, longestCommand);
+    notice.Show(warmsUp);
     const std::size_t size = controlLineCount * lineBytes_;
     const std::size_t atOnce = TakesLargePieces() ? size : lineBytes_;
     for (const Side side : {Front, Back}) {
