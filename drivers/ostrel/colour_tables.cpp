@@ -22,9 +22,9 @@ constexpr std::uint8_t fileType = 1;
 constexpr std::size_t headerSize = 256, entrySize = 256, mostEntries = 127;
 constexpr std::size_t directoryStart = 1 + headerSize, dataStart = directoryStart + mostEntries * entrySize;
 
-enum EntryKind : std::uint32_t { Curves = 1, Names = 4 };
+enum EntryKind : std::uint32_t { Curves = 1, MoreCurves = 3, Names = 4 };
 struct Place {  // in an entry
-    static constexpr std::size_t Kind = 64, Offset = 72, Length = 76, Checksum = 176;
+    static constexpr std::size_t Kind = 64, Format = 68, Offset = 72, Length = 76, Checksum = 176;
 };
 
 constexpr struct {
@@ -56,8 +56,8 @@ std::uint32_t DwordAt(std::string_view bytes, std::size_t offset) {
     return byte(0) | byte(1) << 8 | byte(2) << 16 | byte(3) << 24;
 }
 
-// The entries by their kinds; nothing when the file isn't whole, or of another family.
-using Entries = std::map<std::uint32_t, std::string_view>;
+// The entries by their kinds, in the file's order; nothing when it isn't whole, or of another family.
+using Entries = std::multimap<std::uint32_t, std::string_view>;
 std::optional<Entries> ReadEntries(std::string_view file, std::uint32_t family) {
     if (file.size() < dataStart || file[0] != fileType || DwordAt(file, 1) != family) return std::nullopt;
     Entries entries;
@@ -72,12 +72,15 @@ std::optional<Entries> ReadEntries(std::string_view file, std::uint32_t family) 
     return entries.empty() || file.size() != dataStart + dataLength ? std::nullopt : std::optional(entries);
 }
 
+std::string_view DataOf(std::string_view file, std::string_view entry) {
+    const std::size_t offset = DwordAt(entry, Place::Offset);
+    return offset < file.size() ? file.substr(offset, DwordAt(entry, Place::Length)) : std::string_view();
+}
+
+// Of the first one of this kind.
 std::string_view DataOf(std::string_view file, const Entries& entries, EntryKind kind) {
-    const auto entry = entries.find(kind);
-    if (entry == entries.end()) return {};
-    const std::size_t offset = DwordAt(entry->second, Place::Offset);
-    return offset < file.size() ? file.substr(offset, DwordAt(entry->second, Place::Length))
-                                : std::string_view();
+    const auto entry = entries.lower_bound(kind);
+    return entry == entries.end() || entry->first != kind ? std::string_view() : DataOf(file, entry->second);
 }
 
 std::optional<std::string_view> FindLine(std::string_view lines, std::string_view key) {
@@ -148,18 +151,26 @@ bool ColourTables::Add(const std::string& path, int family, std::u16string& tran
     if (!entries) return false;
     const std::string_view names = DataOf(file, *entries, Names), curves = DataOf(file, *entries, Curves);
     const auto name = FindLine(names, languages[0].key);
-    if (!name || name->empty() || curves.size() < ColourTable::size) return true;
-
-    const std::string english = Narrow(Widen(*name, languages[0].codePage));
-    auto table = std::ranges::find(tables_, english, &ColourTable::name);
-    if (table == tables_.end()) {
-        if (tables_.size() == mostTables) return true;
-        const int id = 0x40 | static_cast<int>(tables_.size());
-        table = tables_.insert(table, {.name = english, .id = id, .data = {}, .checksum = {}});
+    ColourTable read;
+    if (curves.size() >= ColourTable::size) read.data.assign(curves.begin(), curves.end());
+    constexpr std::uint32_t forScanners = 3;
+    for (const auto& [kind, entry] : *entries) {
+        if ((kind != Curves && kind != MoreCurves) || DwordAt(entry, Place::Format) != forScanners) continue;
+        if (read.blocks.empty())
+            std::ranges::copy(entry.substr(Place::Checksum, read.checksum.size()), read.checksum.begin());
+        const std::string_view block = DataOf(file, entry);
+        read.blocks.emplace_back(block.begin(), block.end());
     }
-    table->data.assign(curves.begin(), curves.end());
-    std::ranges::copy(entries->at(Curves).substr(Place::Checksum, table->checksum.size()),
-                      table->checksum.begin());
+    if (!name || name->empty() || (read.data.empty() && read.blocks.empty())) return true;
+
+    read.name = Narrow(Widen(*name, languages[0].codePage));
+    const auto same = std::ranges::find(tables_, read.name, &ColourTable::name);
+    if (same == tables_.end() && tables_.size() == mostTables) return true;
+    read.id = same == tables_.end() ? 0x40 | static_cast<int>(tables_.size()) : same->id;
+    if (same == tables_.end())
+        tables_.push_back(std::move(read));
+    else
+        *same = std::move(read);
     translations += Translations(names);
     return true;
 }

@@ -19,10 +19,11 @@ struct ColourTableFolder {
 struct ColourTable {
     static constexpr std::size_t size = 3 * 256;  // a curve for each colour
 
-    std::string name;  // English
-    int id;            // by which the scanner knows it
-    std::vector<std::uint8_t> data;
-    std::array<std::uint8_t, 16> checksum;
+    std::string name;                               // English
+    int id = 0;                                     // by which the scanner knows it
+    std::vector<std::uint8_t> data;                 // for the host; empty: it leaves colours as they are
+    std::vector<std::vector<std::uint8_t>> blocks;  // for the scanner
+    std::array<std::uint8_t, 16> checksum{};        // by which that knows them again
 };
 
 class ColourTables {

@@ -111,11 +111,15 @@ TEST_F(Ostrel, ColourTablesOfTheUserComeBesideThoseOfTheDriver) {
     own.replace(own.find("=Photo") + 1, 5, "Attic");
     WriteWholeFile(folder + "2.TVRLUT", own);
     WriteWholeFile(folder + "3.TVRLUT", "");
+    constexpr std::size_t firstKind = 1 + 256 + 64;
+    own.replace(own.find("=Attic") + 1, 5, "Depot");
+    own[firstKind] = 3;  // for scanners alone
+    WriteWholeFile(folder + "4.TVRLUT", own);
     Start();
     host->Set(tag::SamplesPerPixel, 3);
     host->Set(tag::BitsPerSample, 8);
     EXPECT_EQ(Text(colourTable), "Text with Pictures");
-    for (const char* table : {"Photo", "Attic"}) {
+    for (const char* table : {"Photo", "Attic", "Depot"}) {
         host->Set(colourTable, table);
         EXPECT_EQ(Text(colourTable), table);
     }

@@ -104,7 +104,7 @@ class DunlinDriverC final : public OstrelFeederC {
 
     // tables.cpp
     void SendColourTables();
-    void SendColourTable(const ColourTable& table, int side);
+    void SendColourTable(std::span<const std::uint8_t> block, int side);
     void SendJpegTables(int camera);
 
     // scan.cpp

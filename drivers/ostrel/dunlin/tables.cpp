@@ -66,18 +66,19 @@ void DunlinDriverC::SendColourTables() {
         const KeyValue chosen(GetTagByName("SideIndex"), side);
         const ColourTable* table = GetColourTables().Find(GetTagByName("ColorTable").GetAscii());
         const std::span<const std::uint8_t> there = (side == Front ? known.Front : known.Rear).Span();
-        if (table && !std::ranges::equal(table->checksum, there)) SendColourTable(*table, side + 1);
+        if (!table || std::ranges::equal(table->checksum, there)) continue;
+        for (const std::vector<std::uint8_t>& block : table->blocks) SendColourTable(block, side + 1);
     }
 }
 
-void DunlinDriverC::SendColourTable(const ColourTable& table, int buffer) {
+void DunlinDriverC::SendColourTable(std::span<const std::uint8_t> block, int buffer) {
     const std::size_t most = std::min<std::size_t>(device_.GetMaxTransferLength(), 0x8000);
-    std::span<const std::uint8_t> left = table.data;
+    std::span<const std::uint8_t> left = block;
     while (!left.empty()) {
         const auto piece = left.first(std::min(left.size(), most));
         WriteBufferCDB command;
         command.Mode = static_cast<std::uint32_t>(buffer);
-        command.Offset = static_cast<std::uint32_t>(table.data.size() - left.size());
+        command.Offset = static_cast<std::uint32_t>(block.size() - left.size());
         command.Size = static_cast<std::uint32_t>(piece.size());
         left = left.subspan(piece.size());
         command.BufferID = left.empty();
