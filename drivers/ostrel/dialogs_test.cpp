@@ -190,6 +190,29 @@ TEST_F(OstrelDialogs, ShiftClosesTheSettingsTogetherWithTheDialogInFront) {
     }
 }
 
+// It is tried out without a scanner, too.
+TEST_F(OstrelDialogs, KeysSayWhatGoesWrongWithDrawnSheets) {
+    constexpr int detectsLength = 5319, doubleFeed = -4765;
+    host->Set(detectsLength, 1);
+    for (const auto& [key, end] :
+         {std::pair{VK_SHIFT, error::PaperJam}, {VK_CONTROL, error::NoPage}, {VK_END, doubleFeed}}) {
+        const HoldKey held(key);
+        EXPECT_THAT(host->ScanAll(), SizeIs(0));
+        EXPECT_EQ(host->end, end) << host->ErrorText(host->end);
+    }
+    EXPECT_THAT(host->ScanAll(), SizeIs(0));  // these were the sheets of the feeder
+    EXPECT_THAT(host->ScanAll(), SizeIs(3));
+}
+
+TEST_F(OstrelDialogs, OnlyTheModelThatIsSimulatedStarts) {
+    WritePrivateProfileString("Scanner", "Driver", "gryphel", "setscan.ini");
+    for (const auto& [model, starts] : {std::pair{"195", true}, {"943", false}}) {
+        WritePrivateProfileString("gryphel", "GryphelModel", model, "setscan.ini");
+        EXPECT_EQ(DriverHost("dunlin").result == 0, starts) << model;
+    }
+    WritePrivateProfileString("Scanner", "Driver", nullptr, "setscan.ini");
+}
+
 TEST_F(OstrelDialogs, ThePictureOfTheApplicationStaysChosen) {
     constexpr LPARAM keepsChanges = 0x20;
     user.onDialog([](HWND dialog) { Click(dialog, IDCANCEL); });

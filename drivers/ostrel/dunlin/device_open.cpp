@@ -51,7 +51,10 @@ bool DunlinDriverC::SeesColour() {
 
 OstrelFeatures DunlinDriverC::Identify() {
     InquiryData scanner;
-    if (!device_.IsNoDevice()) Inquire(scanner, InquiryData::allocation);
+    if (!device_.IsNoDevice())
+        Inquire(scanner, InquiryData::allocation);
+    else if (!IsSimulatedModel(State().model))
+        throw error::NoConfiguration;
     const auto simulated = [](const char* key, SDKCmdC::Bits& bit) { return ReadSimulated(key, bit) != 0; };
     if (simulated("NullMode", scanner.NullMode)) throw error::NotConfigured;
     widest_ = scanner.ImageWidthMax;

@@ -8,6 +8,8 @@
 
 CapabilityTable DunlinModels();  // models.cpp
 
+bool IsSimulatedModel(int model);  // that may stand in for a scanner: simulation.cpp
+
 std::string FromBigEndian(std::span<const std::uint8_t> text);  // as the scanner writes: scan.cpp
 
 // sense.cpp
@@ -68,7 +70,12 @@ class DunlinDriverC final : public OstrelFeederC {
 
     std::string ReadOperatorLog();          // operator_log.cpp
     const char* GetCalibration() override;  // calibration.cpp
-    void PrintTestPage() override;          // test_page.cpp
+
+    // Without a scanner: simulation.cpp
+    void PrepareScan() override;
+    void OnDemoPage(int& width, int& lines) override;
+
+    void PrintTestPage() override;  // test_page.cpp
 
   private:
     // device_open.cpp
