@@ -181,6 +181,7 @@ void OstrelScanner::Configure(const Fields& data) {
                .delimiter = data.Byte(118),
                .countForm = data.Byte(123),
                .digits = data.Byte(124)};
+    if (!orders_.patchesSwitch) chosenCamera_.clear();
     for (std::size_t at = 365; at < 385 && data.Byte(at); ++at)
         orders_.places += static_cast<char>(data.Byte(at));
     for (std::size_t message = 125; message < 365; message += 40) {

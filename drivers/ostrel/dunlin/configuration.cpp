@@ -50,6 +50,13 @@ void DunlinDriverC::SendConfiguration() {
     page.FoldedCornerResponse = Number("FoldedCornerDetect");
     page.EnergyStar = Number("EnergySaver");
     page.AlarmVolume = Number("DFAlarm");
+    if (std::exchange(isNewStack_, false) && page.TogglePatch) {
+        // It begins with the cameras that the settings name, whatever patch sheets have switched before.
+        ScannerConfig without;
+        std::ranges::copy(page.Span(), without.GetBuffer());
+        without.TogglePatch = 0;
+        items_.Send("SC", without);
+    }
     items_.Send("SC", page);
 }
 

@@ -135,6 +135,8 @@ class DunlinDriverC final : public OstrelFeederC {
     Fault fault_;
     LONG faultySheet_ = 0;
 
+    bool isNewStack_ = true;
+
     // The picture at hand
     struct Page {
         LONG width = 0, length = 0, resolution = 0, bitsPerPixel = 1, compression = 1;

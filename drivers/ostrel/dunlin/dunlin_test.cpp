@@ -318,6 +318,13 @@ TEST_F(Dunlin, PatchSheetsSwitchBetweenTheCameras) {
         for (const DeliveredPage& page : host->ScanAll()) bits.push_back(page.tags.at(tag::BitsPerSample));
         EXPECT_THAT(bits, ElementsAre(8, 8, 1, 1, 1, 1, 8, 8)) << host->ErrorText(host->end);
     }
+    host->Set(tag::ScanAhead, 0);
+    for (const char* stack : {"letter, patch:4, letter", "letter"}) {  // each begins anew
+        PutPaper(stack);
+        const auto pages = host->ScanAll();
+        ASSERT_GE(pages.size(), 2u) << host->ErrorText(host->end);
+        EXPECT_EQ(pages[0].tags.at(tag::BitsPerSample), 8) << stack;
+    }
 }
 
 TEST_F(Dunlin, ColourPagesComeInColourAndTheOthersInBlackAndWhite) {

@@ -114,6 +114,7 @@ void DunlinDriverC::TellFault() {
 void DunlinDriverC::OnStackStart() {
     OstrelFeederC::OnStackStart();
     fault_ = {};
+    isNewStack_ = true;
 }
 
 // ---- What the picture is like
