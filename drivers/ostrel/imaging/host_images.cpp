@@ -198,9 +198,11 @@ namespace {
 // Behind whatever turns and cleans pages: who makes room for one asks how large it is.
 class PageSizes final : public WholePageStage {
     void Process(WholePage page) override {
-        std::size_t bytes = 0;
-        for (const auto& piece : page.data) bytes += piece->Count();
-        page.Set(lastPageSize, static_cast<LONG>(bytes));
+        if (page.Take(lastPageSize)) {  // not for demo pages
+            std::size_t bytes = 0;
+            for (const auto& piece : page.data) bytes += piece->Count();
+            page.Set(lastPageSize, static_cast<LONG>(bytes));
+        }
         Deliver(std::move(page));
     }
 };
@@ -227,6 +229,7 @@ void HostImages::Process(WholePage page) {
     page.Set(tag::XResolution, Rational{made.resolution, 1});
     page.Set(tag::YResolution, Rational{made.resolution, 1});
     if (reportsInk_) page.Set(lastPageLevel, made.ink);
+    page.Set(lastPageSize, 0);  // told once the page is ready
     page.Set(skewDetected, made.skew != 0);
     page.Set(detectedSkewAngle, (made.skew + (made.skew < 0 ? -5 : 5)) / 10);  // 1/10 degree
     Deliver(std::move(page));
