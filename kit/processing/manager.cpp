@@ -49,8 +49,8 @@ T Get(I& object, HRESULT (I::*get)(T*)) {
     return value;
 }
 
-template <typename I>
-std::string GetText(I& object, HRESULT (I::*get)(BSTR*)) {
+template <typename I, typename Declarer>
+std::string GetText(I& object, HRESULT (Declarer::*get)(BSTR*)) {
     BStr text;
     Check((object.*get)(text.Out()), I::iid);
     return text.Text();

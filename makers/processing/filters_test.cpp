@@ -242,6 +242,36 @@ TEST_F(Filters, LeaveNoFrameAroundASheetThatWentInAskew) {
     }
 }
 
+// Drivers know no names, so that engines of other makers can stand in for these.
+TEST_F(Filters, AreSetByTheirPlaces) {
+    const auto call = [](auto& object, int place, auto value) {
+        using Operation = HRESULT(void*, decltype(value));
+        return (*reinterpret_cast<Operation***>(object.Get()))[place](object.Get(), value);
+    };
+    const auto check = [&]<typename I, typename Value>(ComPtr<I> object, REFCLSID id, int put, int get,
+                                                       Value value) {
+        ASSERT_GE(CreateObject(id, object), 0);
+        Value told{};
+        EXPECT_EQ(call(object, put, value), S_OK) << put;
+        EXPECT_EQ(call(object, get, &told), S_OK) << get;
+        EXPECT_EQ(told, value) << put;
+    };
+    const ApartmentScope apartment;
+    for (const int place : {25, 27, 29, 31})
+        check(ComPtr<IBlackOverscanRemoval>(), blackOverscanRemoval, place, place + 1,
+              static_cast<std::int16_t>(place));
+    for (const int place : {27, 29}) check(ComPtr<IDeskew>(), deskew, place, place + 1, LONG{3});
+    check(ComPtr<IBarcodeDetector>(), barcodeDetector, 20, 21, LONG{5});
+    check(ComPtr<IBarcodeDetector2>(), barcodeDetector2, 20, 21, LONG{5});
+
+    ComPtr<IFilterChain> chain;
+    ASSERT_GE(CreateObject(filterChain, chain), 0);
+    EXPECT_EQ(call(chain, 17, BStr("Image filters 1.0 | " + GuidText(deskew) + " Deskew").Detach()), S_OK);
+    LONG count = 0;
+    EXPECT_EQ(call(chain, 10, &count), S_OK);
+    EXPECT_EQ(count, 1);
+}
+
 TEST_F(Filters, TellPatchCodesFromBarCodesThatLieSideways) {
     constexpr std::string_view patch = "0010001";  // bars and gaps in turn, 1: a wide one
     constexpr std::string_view barCode =
