@@ -185,6 +185,44 @@ TEST_F(Sparrow, ReadsJpegFiles) {
     EXPECT_THAT(ScanAll(1), ElementsAre(-4727));
 }
 
+TEST_F(Sparrow, TransparentPlacesShowThePaper) {
+    const struct {
+        const char* name;
+        int photometric;
+        WORD alpha;
+        std::vector<BYTE> dots;  // clear, then ink that covers half, then ink that covers all
+    } cases[] = {
+        {"grey", PHOTOMETRIC_MINISBLACK, EXTRASAMPLE_UNASSALPHA, {0, 0, 20, 128, 20, 255}},
+        {"colour", PHOTOMETRIC_RGB, EXTRASAMPLE_UNASSALPHA, {0, 0, 0, 0, 20, 20, 20, 128, 20, 20, 20, 255}},
+        {"colour on black",
+         PHOTOMETRIC_RGB,
+         EXTRASAMPLE_ASSOCALPHA,
+         {0, 0, 0, 0, 10, 10, 10, 128, 20, 20, 20, 255}},
+    };
+    UseFolder();
+    for (const auto& [name, photometric, alpha, dots] : cases) {
+        const std::string path = folder + "\\signature.tif";
+        MakeSureDirectoryPathExists(path.c_str());
+        TIFF* file = TIFFOpen(LinuxPath(path).c_str(), "w");
+        TIFFSetField(file, TIFFTAG_IMAGEWIDTH, 3);
+        TIFFSetField(file, TIFFTAG_IMAGELENGTH, 1);
+        TIFFSetField(file, TIFFTAG_SAMPLESPERPIXEL, dots.size() / 3);
+        TIFFSetField(file, TIFFTAG_BITSPERSAMPLE, 8);
+        TIFFSetField(file, TIFFTAG_PHOTOMETRIC, photometric);
+        TIFFSetField(file, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
+        TIFFSetField(file, TIFFTAG_EXTRASAMPLES, 1, &alpha);
+        std::vector<BYTE> row = dots;
+        TIFFWriteScanline(file, row.data(), 0, 0);
+        TIFFClose(file);
+        host.Set(sparrow::Restart, 1);
+        ASSERT_EQ(host.ScanTo(scanned), 0) << name;
+        const ViewedPage page = ViewTiff(LinuxPath(scanned)).at(0);
+        EXPECT_EQ(page.At(0, 0), 0xFFFFFFU) << name;
+        EXPECT_NEAR(page.At(1, 0) & 0xFF, 0x89, 2) << name;
+        EXPECT_EQ(page.At(2, 0), 0x141414U) << name;
+    }
+}
+
 TEST_F(Sparrow, ServesSeveralApplicationsAtOnce) {
     WriteImages(folder + "\\1.tif", {{100}, {101}});
     WriteImages("C:\\Others\\1.tif", {{200}});

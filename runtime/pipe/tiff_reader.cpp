@@ -1,6 +1,7 @@
 #include <tiffio.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cmath>
 
 #include "runtime/pipe/image_reader.h"
@@ -61,6 +62,7 @@ class TiffReader : public ImageReader {
     bool isCut_ = false;
     bool isReadable_ = true;
     bool converts_ = false;
+    bool isTransparent_ = false;  // in places
     std::uint32_t row_ = 0;
     std::uint32_t bandStart_ = 0;
     std::uint32_t bandRows_ = 0;
@@ -114,6 +116,10 @@ bool TiffReader::BeginDirectory() {
         format.samples = isGrey ? 1 : 3;
         format.photometric = isGrey ? BlackIsZero : Rgb;
         format.colorMap.clear();
+        WORD extra = 0, *kinds = nullptr;
+        TIFFGetFieldDefaulted(file, TIFFTAG_EXTRASAMPLES, &extra, &kinds);
+        isTransparent_ =
+            extra > 0 && (kinds[0] == EXTRASAMPLE_ASSOCALPHA || kinds[0] == EXTRASAMPLE_UNASSALPHA);
     }
     format_ = std::move(format);
     return true;
@@ -148,6 +154,17 @@ void TiffReader::ReadRow(BYTE* row) {
     }
 }
 
+// What is transparent shows the paper. The colours have been made darker by their transparency, levels of grey may not.
+void LayOnPaper(std::vector<std::uint32_t>& pixels, bool isPlain) {
+    for (std::uint32_t& pixel : pixels) {
+        const std::uint32_t cover = TIFFGetA(pixel), paper = 255 - cover;
+        const auto blend = [&](std::uint32_t level) {
+            return std::min((isPlain ? level * cover / 255 : level) + paper, 255U);
+        };
+        pixel = blend(TIFFGetR(pixel)) | blend(TIFFGetG(pixel)) << 8 | blend(TIFFGetB(pixel)) << 16;
+    }
+}
+
 // The rows that the file keeps together: a strip or a row of tiles.
 void TiffReader::ConvertBand() {
     TIFF* file = file_.get();
@@ -168,9 +185,11 @@ void TiffReader::ConvertBand() {
     if (!TIFFRGBAImageBegin(&image, file, 1, reason)) throw error::ReadFailed;
     image.orientation = image.req_orientation = ORIENTATION_TOPLEFT;  // rows stay as they are stored
     image.row_offset = static_cast<int>(row_);
+    const bool isPlain = image.alpha == EXTRASAMPLE_UNASSALPHA && image.photometric <= PHOTOMETRIC_MINISBLACK;
     const int read = TIFFRGBAImageGet(&image, band_.data(), width, rows);
     TIFFRGBAImageEnd(&image);
     if (!read) throw error::ReadFailed;
+    if (isTransparent_) LayOnPaper(band_, isPlain);
     bandStart_ = row_;
     bandRows_ = rows;
 }
