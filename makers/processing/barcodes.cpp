@@ -14,7 +14,7 @@ struct CodeType {
     LONG bit;
     zbar_symbol_type_t symbol;
 };
-constexpr LONG code128 = 1 << 2, ucc128 = 1 << 29;
+constexpr LONG code128 = 1 << 2, ean2 = 1 << 9, ean5 = 1 << 10, ucc128 = 1 << 29;
 constexpr CodeType types[] = {
     {"Codabar", 1 << 3, ZBAR_CODABAR},
     {"Code 25 (interleaved)", 1 << 0, ZBAR_I25},
@@ -23,8 +23,8 @@ constexpr CodeType types[] = {
     {"Code 128", code128, ZBAR_CODE128},
     {"EAN 8", 1 << 5, ZBAR_EAN8},
     {"EAN 13", 1 << 8, ZBAR_EAN13},
-    {"EAN or UPC, + 2 digits", 1 << 9, ZBAR_EAN2},
-    {"EAN or UPC, + 5 digits", 1 << 10, ZBAR_EAN5},
+    {"EAN or UPC, + 2 digits", ean2, ZBAR_EAN2},
+    {"EAN or UPC, + 5 digits", ean5, ZBAR_EAN5},
     {"UCC 128", ucc128, ZBAR_CODE128},
     {"UPC A", 1 << 4, ZBAR_UPCA},
     {"UPC E", 1 << 7, ZBAR_UPCE},
@@ -110,6 +110,18 @@ void FindWholePlaces(const Pixels& pixels, const std::vector<BYTE>& levels, LONG
     }
 }
 
+// As they are read on the page: an add-on comes behind its number, though it often stands higher.
+void SortDownwards(std::vector<Code>& codes) {
+    std::vector<std::pair<LONG, Code>> sorted;
+    for (Code& code : codes) {
+        const bool isAddOn = code.typeMask & (ean2 | ean5) && !sorted.empty();
+        const LONG top = isAddOn ? sorted.back().first : code.place.top;
+        sorted.emplace_back(top, std::move(code));
+    }
+    std::ranges::stable_sort(sorted, {}, &std::pair<LONG, Code>::first);
+    std::ranges::transform(sorted, codes.begin(), [](auto& entry) { return std::move(entry.second); });
+}
+
 void FindBarcodes(Page& page, LONG mask) {
     std::vector<BYTE> levels = page.pixels.GetLevels();
     std::vector<Code> codes = ReadCodes(page.pixels, levels, mask);
@@ -118,7 +130,7 @@ void FindBarcodes(Page& page, LONG mask) {
         codes = ReadCodes(page.pixels, levels, mask);
     }
     FindWholePlaces(page.pixels, levels, mask, codes);
-    std::ranges::sort(codes, {}, [](const Code& code) { return code.place.top; });
+    SortDownwards(codes);
     page.codes.insert(page.codes.end(), codes.begin(), codes.end());
 }
 

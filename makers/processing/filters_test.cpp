@@ -14,7 +14,7 @@ namespace {
 struct Picture {
     LONG width = 0, rows = 0;
     std::vector<BYTE> data{};
-    LONG codes = 0;  // that were found on it
+    std::vector<std::string> codes{};  // that were found on it
 
     std::size_t RowBytes() const { return static_cast<std::size_t>(width + 7) / 8; }
     BYTE* Row(LONG y) { return data.data() + static_cast<std::size_t>(y) * RowBytes(); }
@@ -108,7 +108,18 @@ class Filters : public testing::Test {
         Picture result;
         ComPtr<ICodes> codes;
         processed->get_Results(codes.Out());
-        codes->get_Count(&result.codes);
+        LONG count = 0;
+        codes->get_Count(&count);
+        for (LONG i = 1; i <= count; ++i) {
+            ComPtr<ICode> code;
+            Variant value;
+            BStr text;
+            codes->get_Item(i, code.Out());
+            code->get_Value(value.Out());
+            const bool isPatchcode = value.vt == VT_BSTR;
+            if (!isPatchcode) value.Object<IBarcode>()->get_Text(text.Out());
+            result.codes.push_back(isPatchcode ? value.Text() : text.Text());
+        }
         ModuleRecord* module = nullptr;
         processed->get_Output(&module);
         const ModuleRecord output{.procedure = Take, .context = &result};
@@ -280,7 +291,8 @@ TEST_F(Filters, TellPatchCodesFromBarCodesThatLieSideways) {
         "00001100010010000011011001001010010100100011011000011010000011010111100000100";
     const struct {
         std::string_view widths;
-        int narrow, length, found;
+        int narrow, length;
+        std::size_t found;
     } cases[] = {{patch, 16, 600, 1}, {barCode, 9, 240, 0}, {barCode, 4, 600, 0}, {carton, 8, 320, 0}};
     for (const auto& [widths, narrow, length, found] : cases) {
         Picture page{800, 1200};
@@ -291,8 +303,25 @@ TEST_F(Filters, TellPatchCodesFromBarCodesThatLieSideways) {
             if (i % 2 == 0) page.Fill({100, at, 100 + length, end});
             at = end;
         }
-        EXPECT_EQ(Run(patchcodeDetector, "", page).codes, found) << narrow;
+        EXPECT_EQ(Run(patchcodeDetector, "", page).codes.size(), found) << narrow;
     }
+}
+
+TEST_F(Filters, ReadAnAddOnBehindItsNumber) {
+    constexpr std::string_view
+        number =
+            "10100011010100111010111101111010001001011001101010100001010000101000010111010010000101100110101",
+        addOn = "10110110001010100001";
+    Picture page{800, 600};
+    page.data.resize(page.RowBytes() * 600);
+    const auto draw = [&](std::string_view bars, LONG left, LONG top) {
+        for (std::size_t i = 0; i < bars.size(); ++i)
+            if (const LONG x = left + 4 * static_cast<LONG>(i); bars[i] == '1')
+                page.Fill({x, top, x + 4, 300});
+    };
+    draw(number, 100, 120);
+    draw(addOn, 100 + 4 * 105, 80);  // its digits stand below
+    EXPECT_THAT(Run(barcodeDetector2, "", page).codes, testing::ElementsAre("4006381333931", "53"));
 }
 
 }  // namespace
