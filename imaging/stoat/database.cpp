@@ -54,10 +54,14 @@ void CIQDatabase::CheckHead() const {
     require(layout::recordsAt);
 }
 
+// Each ends with a zero, also in a damaged file.
 std::u16string CIQDatabase::MarkingEngineNames() const {
     std::u16string names;
     for (std::size_t i = 0; i < layout::engines * layout::nameBytes; i += sizeof(WCHAR))
         names += ReadHead<WCHAR>(layout::engineNamesAt + i);
+    for (std::size_t end = ILumevance::engineNameLength; end <= names.size();
+         end += ILumevance::engineNameLength)
+        names[end - 1] = u'\0';
     return names;
 }
 
