@@ -9,6 +9,7 @@
 #include <thread>
 
 #include "imaging/jpeg_errors.h"
+#include "imaging/jpeg_headers.h"
 #include "platform/system/share_work.h"
 
 namespace {
@@ -65,21 +66,11 @@ void Encode(const Coding& coding, int first, int lines, Band& band) {
     if (buffer != room.get()) std::free(buffer);
 }
 
-struct Headers {
-    std::size_t length = 0;  // where the two bytes of the picture's length stand
-    std::size_t end = 0;     // where the coded dots begin
-};
-
-Headers FindHeaders(std::span<const BYTE> jpeg) {
-    constexpr BYTE frame = 0xC0, scan = 0xDA;
-    Headers headers;
-    for (std::size_t at = 2; headers.end == 0;
-         at += 2 + static_cast<std::size_t>(jpeg[at + 2] << 8 | jpeg[at + 3])) {
-        if (jpeg[at + 1] == frame) headers.length = at + 5;
-        if (jpeg[at + 1] == scan)
-            headers.end = at + 2 + static_cast<std::size_t>(jpeg[at + 2] << 8 | jpeg[at + 3]);
-    }
-    return headers;
+// Where the coded dots begin.
+std::size_t EndOfHeaders(std::span<const BYTE> jpeg) {
+    const JpegSegment last = FindJpegHeaders(jpeg).back();
+    const std::size_t size = last.begin + last.size + 2;  // of the scan's own header
+    return size + static_cast<std::size_t>(jpeg[size] << 8 | jpeg[size + 1]);
 }
 
 }  // namespace
@@ -104,14 +95,14 @@ std::vector<BYTE> EncodeJpeg(const PixelRows& page, int dotsPerInch, std::span<c
     if (!std::ranges::all_of(bands, &Band::isSound)) throw std::bad_alloc();  // all else was right
 
     std::vector<BYTE> jpeg = std::move(bands[0].coded);
-    const Headers headers = FindHeaders(jpeg);  // of all bands
-    jpeg[headers.length] = static_cast<BYTE>(page.lines >> 8);
-    jpeg[headers.length + 1] = static_cast<BYTE>(page.lines);
+    const std::size_t begin = EndOfHeaders(jpeg), length = FindJpegFrame(jpeg)->lengthOffset;  // of all bands
+    jpeg[length] = static_cast<BYTE>(page.lines >> 8);
+    jpeg[length + 1] = static_cast<BYTE>(page.lines);
     for (std::size_t i = 1; i < bands.size(); ++i) {
         constexpr int firstRestart = 0xD0, restarts = 8;
         const std::vector<BYTE>& coded = bands[i].coded;
         jpeg.back() = static_cast<BYTE>(firstRestart + (i - 1) % restarts);  // where the band's picture ended
-        jpeg.insert(jpeg.end(), coded.begin() + static_cast<std::ptrdiff_t>(headers.end), coded.end());
+        jpeg.insert(jpeg.end(), coded.begin() + static_cast<std::ptrdiff_t>(begin), coded.end());
     }
     return jpeg;
 }

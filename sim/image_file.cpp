@@ -1,12 +1,12 @@
 #include "sim/image_file.h"
 
-#include <jpeglib.h>
 #include <tiffio.h>
 
-#include <csetjmp>
 #include <cstdio>
 #include <memory>
 #include <stdexcept>
+
+#include "imaging/jpeg_errors.h"
 
 namespace sim {
 
@@ -66,23 +66,16 @@ Bitmap ReadTiff(const std::string& path) {
     return bitmap;
 }
 
-struct JpegErrors : jpeg_error_mgr {
-    std::jmp_buf way;
-};
-
 Bitmap ReadJpeg(const std::string& path) {
     const std::unique_ptr<FILE, int (*)(FILE*)> file(std::fopen(path.c_str(), "rb"), std::fclose);
     if (!file) return {};
     Bitmap bitmap;
     std::vector<JSAMPLE> samples;
-    jpeg_decompress_struct jpeg;
+    jpeg_decompress_struct jpeg{};
     JpegErrors errors;
-    jpeg.err = jpeg_std_error(&errors);
-    errors.error_exit = [](j_common_ptr common) {
-        std::longjmp(static_cast<JpegErrors*>(common->err)->way, 1);
-    };
-    jpeg_create_decompress(&jpeg);
-    if (setjmp(errors.way) == 0) {
+    jpeg.err = errors.Manager();
+    errors.Succeeds([&] {  // what comes before an error is seen
+        jpeg_create_decompress(&jpeg);
         jpeg_stdio_src(&jpeg, file.get());
         jpeg_read_header(&jpeg, TRUE);
         jpeg.out_color_space = JCS_RGB;
@@ -99,7 +92,7 @@ Bitmap ReadJpeg(const std::string& path) {
                 row[x] = samples[3 * x] << 16 | samples[3 * x + 1] << 8 | samples[3 * x + 2];
         }
         jpeg_finish_decompress(&jpeg);
-    }
+    });
     jpeg_destroy_decompress(&jpeg);
     return bitmap;
 }

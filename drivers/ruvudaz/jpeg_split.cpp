@@ -5,7 +5,7 @@
 #include <cstring>
 #include <utility>
 
-#include "kit/scan/jpeg_headers.h"
+#include "imaging/jpeg_headers.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <algorithm>
 
 #include "drivers/ruvudaz/driver.h"
-#include "kit/scan/jpeg_headers.h"
+#include "imaging/jpeg_headers.h"
 #include "kit/settings/standard_settings.h"
 
 using namespace ruvudaz;

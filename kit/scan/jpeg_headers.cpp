@@ -1,7 +1,6 @@
 #include <algorithm>
-#include <cstring>
 
-#include "kit/scan/jpeg_headers.h"
+#include "imaging/jpeg_headers.h"
 #include "kit/scan/page_repair.h"
 
 namespace {
@@ -18,39 +17,6 @@ constexpr std::uint8_t startOfFrame = 0xC0;
 constexpr std::uint8_t jfif = 0xE0;
 
 }  // namespace
-
-std::vector<JpegSegment> FindJpegHeaders(std::span<const std::uint8_t> jpeg, bool* isCut) {
-    std::vector<JpegSegment> segments;
-    std::size_t place = 0;
-    const auto end = [&](bool cut) {
-        if (isCut) *isCut = cut;
-        return segments;
-    };
-    while (place < jpeg.size()) {
-        if (jpeg[place] != 0xFF) return end(false);
-        while (place < jpeg.size() && jpeg[place] == 0xFF) ++place;  // more of them are fill bytes
-        if (place == jpeg.size()) return end(true);
-        const std::size_t begin = place - 1;
-        const std::uint8_t marker = jpeg[place++];
-        constexpr std::uint8_t startOfScan = 0xDA;
-        if (marker == startOfScan) return end(false);
-        const bool isBare = marker == 0x01 || (marker >= 0xD0 && marker <= 0xD8);
-        if (!isBare) {
-            if (place + 2 > jpeg.size()) return end(true);
-            place += static_cast<std::size_t>(jpeg[place] << 8 | jpeg[place + 1]);
-            if (place > jpeg.size()) return end(true);
-        }
-        segments.push_back({marker, begin, place - begin});
-    }
-    return end(true);
-}
-
-std::array<std::uint8_t, 18> JfifSegment(int xResolution, int yResolution) {
-    std::array<std::uint8_t, 18> segment{0xFF, 0xE0, 0, 16, 'J', 'F', 'I', 'F', 0, 1, 2, 1};
-    PutWord(&segment[12], xResolution);
-    PutWord(&segment[14], yResolution);
-    return segment;
-}
 
 void FixJpegHeaders::Take(SDKMsgPtr message) {
     page_.Note(*message);

@@ -9,7 +9,6 @@
 #include <numeric>
 
 #include "platform/system/module.h"
-#include "runtime/pipe/jpeg.h"
 #include "sim/testing/decode_jpeg.h"
 #include "sim/testing/photograph.h"
 

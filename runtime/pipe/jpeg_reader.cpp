@@ -1,7 +1,8 @@
 #include <cstring>
+#include <span>
 
+#include "imaging/jpeg_errors.h"
 #include "runtime/pipe/image_reader.h"
-#include "runtime/pipe/jpeg.h"
 
 namespace {
 

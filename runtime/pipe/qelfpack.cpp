@@ -6,8 +6,8 @@
 // A page that isn't told to be complete (EndData) leaves no trace.
 #include <optional>
 
+#include "imaging/jpeg_headers.h"
 #include "runtime/lw1.h"
-#include "runtime/pipe/jpeg.h"
 #include "runtime/pipe/modules.h"
 #include "runtime/pipe/tiff_file.h"
 

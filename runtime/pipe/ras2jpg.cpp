@@ -4,8 +4,9 @@
 #include <cmath>
 #include <utility>
 
+#include "imaging/jpeg_errors.h"
+#include "imaging/jpeg_headers.h"
 #include "runtime/pipe/converter.h"
-#include "runtime/pipe/jpeg.h"
 #include "runtime/pipe/modules.h"
 
 namespace {

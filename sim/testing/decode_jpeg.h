@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "runtime/pipe/jpeg.h"
+#include "imaging/jpeg_errors.h"
 
 struct DecodedJpeg {
     int width = 0, lines = 0, dotsPerInch = 0;

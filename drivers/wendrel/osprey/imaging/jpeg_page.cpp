@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "drivers/wendrel/osprey/driver.h"
-#include "kit/scan/jpeg_headers.h"
+#include "imaging/jpeg_errors.h"
+#include "imaging/jpeg_headers.h"
 #include "platform/system/debug.h"
-#include "runtime/pipe/jpeg.h"
 
 namespace {
 
@@ -17,12 +17,8 @@ std::vector<std::uint8_t> Join(const PagePieces& pieces) {
 
 // Where the picture's length stands, in two bytes; empty when there is none.
 std::span<std::uint8_t> FindLength(std::span<std::uint8_t> picture) {
-    constexpr std::uint8_t firstFrame = 0xC0, lastPlainFrame = 0xC2;
-    constexpr std::size_t place = 5, length = 2;  // behind the frame's marker, its size and the bits a sample
-    for (const auto& [marker, begin, size] : FindJpegHeaders(picture))
-        if (firstFrame <= marker && marker <= lastPlainFrame && size >= place + length)
-            return picture.subspan(begin + place, length);
-    return {};
+    const auto frame = FindJpegFrame(picture);
+    return frame ? picture.subspan(frame->lengthOffset, 2) : std::span<std::uint8_t>();
 }
 
 class Decoder {
