@@ -1,6 +1,7 @@
 // Pages from a driver through the converters into files, seen with libtiff as a viewer sees them.
 #include <gmock/gmock.h>
 #include <sys/resource.h>
+#include <unistd.h>
 
 #include <csignal>
 #include <filesystem>
@@ -168,6 +169,20 @@ TEST_F(Pipe, AnUnfinishedPageLeavesNoTrace) {
 
     EXPECT_EQ(ReadWholeFile(pageFile), before);
     EXPECT_EQ(FilesInFolder(), 1u);
+}
+
+// In a folder of several people somebody may know the next names, and put files or links of his own there.
+TEST_F(Pipe, WritesIntoNoFileOfOthers) {
+    const std::string precious = "C:\\letter.txt", part = LinuxPath(pageFile) + "." + std::to_string(getpid());
+    WriteWholeFile(precious, "Dear Ann");
+    constexpr int guesses = 100;
+    for (int i = 1; i <= guesses; ++i)
+        fs::create_symlink(LinuxPath(precious), part + "-" + std::to_string(i) + ".part");
+    SetFormat(100, 50, 1, 1, 0);
+    EXPECT_EQ(host.ScanTo(pageFile), 0);
+    EXPECT_FALSE(fs::is_symlink(LinuxPath(pageFile)));
+    EXPECT_EQ(ReadWholeFile(precious), "Dear Ann");
+    for (int i = 1; i <= guesses; ++i) fs::remove(part + "-" + std::to_string(i) + ".part");
 }
 
 // The way of image processing: a page collected in memory comes out through FROMQELM into a procedure of the

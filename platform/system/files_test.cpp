@@ -285,6 +285,17 @@ TEST(Files, AreNotHeldUpByOthers) {
     EXPECT_EQ(CreateFile(pipe.c_str(), GENERIC_READ, FILE_SHARE_READ, nullptr, OPEN_EXISTING, 0, 0),
               INVALID_HANDLE_VALUE);
     EXPECT_EQ(ReadIniText("a", "key", "-", pipe.c_str()), "-");
+
+    const std::string link = LinuxPath("C:\\link.ini"), precious = LinuxPath("C:\\letter.txt");
+    WriteWholeFile(precious, "Dear Ann");
+    for (const bool isOurs : {false, true}) {
+        std::filesystem::remove(link);
+        std::filesystem::create_symlink(precious, link);
+        ASSERT_EQ(lchown(link.c_str(), isOurs ? 0 : other, 0), 0);
+        EXPECT_TRUE(WritePrivateProfileString("a", "key", "new", link.c_str()));
+        EXPECT_EQ(std::filesystem::is_symlink(link), isOurs);
+        EXPECT_EQ(ReadWholeFile(precious) == "Dear Ann", !isOurs);
+    }
 }
 
 TEST(Files, AreFoundByPatternsInOrder) {

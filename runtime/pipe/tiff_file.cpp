@@ -8,6 +8,8 @@
 #include <cstring>
 #include <utility>
 
+#include "platform/system/errors.h"
+
 namespace {
 
 constexpr std::uint64_t largestFile = 0xFFFFFFFF;  // offsets have 32 bits
@@ -83,16 +85,21 @@ TiffFields Describe(const PageFormat& page, DWORD start, DWORD size) {
 
 }  // namespace
 
-TiffFile::TiffFile(std::string path, std::string writtenPath, const char* mode)
-    : path_(std::move(path)), writtenPath_(std::move(writtenPath)), stream_(OpenStream(writtenPath_, mode)) {
+TiffFile::TiffFile(std::string path, std::string writtenPath, Stream stream)
+    : path_(std::move(path)), writtenPath_(std::move(writtenPath)), stream_(std::move(stream)) {
     if (!stream_) throw error::WriteFailed;
 }
 
-// Others may be making the same file: the last one that is complete wins.
+// Others may be making the same file: the last one that is complete wins. Nobody has put the one there that is written.
 TiffFile TiffFile::Create(std::string path) {
     static std::atomic<unsigned> counter = 0;
-    std::string part = path + "." + std::to_string(getpid()) + "-" + std::to_string(++counter) + ".part";
-    TiffFile file(std::move(path), std::move(part), "w+b");
+    std::string part;
+    Stream stream;
+    do {
+        part = path + "." + std::to_string(getpid()) + "-" + std::to_string(++counter) + ".part";
+        stream = OpenStream(part, "w+bx");
+    } while (!stream && GetLastError() == ERROR_ALREADY_EXISTS);
+    TiffFile file(std::move(path), std::move(part), std::move(stream));
     file.Put("II*\0\0\0\0\0", 8);
     file.dataStart_ = 8;
     return file;
@@ -101,7 +108,8 @@ TiffFile TiffFile::Create(std::string path) {
 TiffFile TiffFile::Append(std::string path) {
     if (GetFileAttributes(path.c_str()) == INVALID_FILE_ATTRIBUTES) return Create(std::move(path));
     std::string same = path;
-    TiffFile file(std::move(path), std::move(same), "r+b");
+    Stream stream = OpenStream(same, "r+b");
+    TiffFile file(std::move(path), std::move(same), std::move(stream));
     file.FindLastLink();
     file.oldSize_ = file.End();
     if (file.oldSize_ % 2) file.Put("", 1);

@@ -38,7 +38,7 @@ class TiffFile {
     void Commit(const PageFormat& page, const TiffFields& extra = {});
 
   private:
-    TiffFile(std::string path, std::string writtenPath, const char* mode);
+    TiffFile(std::string path, std::string writtenPath, Stream stream);
     void FindLastLink();
     void Put(const void* data, std::size_t size);
     void PutAt(std::uint64_t offset, const void* data, std::size_t size);

@@ -10,6 +10,7 @@
 #include <random>
 
 #include "platform/com/objects.h"
+#include "platform/system/errors.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 #include "scanengine/lynx/debug_output.h"
@@ -25,8 +26,12 @@ std::string OutputFolder(const std::string& named) {
 
 // Rights alone don't tell: disks are full or can only be read, servers have rules of their own.
 bool CanWriteInto(const std::string& folder) {
-    const std::string name = MakeUniqueFileName(folder) + ".part";
-    Stream file = OpenStream(name, "wb");
+    std::string name;
+    Stream file;
+    do {
+        name = MakeUniqueFileName(folder) + ".part";
+        file = OpenStream(name, "wbx");
+    } while (!file && GetLastError() == ERROR_ALREADY_EXISTS);
     if (!file) return false;
     const std::string block(4096, '\0');
     const bool isWritten = std::fwrite(block.data(), block.size(), 1, file.get()) == 1;

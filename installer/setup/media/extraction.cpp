@@ -73,7 +73,7 @@ class Extractor {
             DeleteFile(path.c_str());
         }
         MakeFolder(FolderOf(path));
-        Stream file = OpenStream(path, "wb");
+        Stream file = OpenStream(path, "wbx");
         if (!file) throw std::runtime_error(ErrorText(GetLastError()));
         try {
             Copy(reader, file.get(), path);
