@@ -173,7 +173,8 @@ TEST_F(Pipe, AnUnfinishedPageLeavesNoTrace) {
 
 // In a folder of several people somebody may know the next names, and put files or links of his own there.
 TEST_F(Pipe, WritesIntoNoFileOfOthers) {
-    const std::string precious = "C:\\letter.txt", part = LinuxPath(pageFile) + "." + std::to_string(getpid());
+    const std::string precious = "C:\\letter.txt",
+                      part = LinuxPath(pageFile) + "." + std::to_string(getpid());
     WriteWholeFile(precious, "Dear Ann");
     constexpr int guesses = 100;
     for (int i = 1; i <= guesses; ++i)

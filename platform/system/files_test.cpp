@@ -160,7 +160,10 @@ TEST(Files, AreReadableByThoseWhomTheirFolderIsFor) {
         EXPECT_EQ(rights(inner), program);
         CloseHandle(Open((inner + "handle").c_str(), GENERIC_WRITE, 0, CREATE_NEW));
         OpenStream(inner + "stream", "w");
-        for (const char* name : {"whole", "handle", "stream"}) EXPECT_EQ(rights(inner + name), file) << name;
+        int lastPage = 0;
+        WriteWholeFile(MakeNumberedFile(inner, "png", lastPage).value(), "1");
+        for (const char* name : {"whole", "handle", "stream", "page-001.png"})
+            EXPECT_EQ(rights(inner + name), file) << name;
         EXPECT_TRUE(CopyFile("C:\\tool", (inner + "tool").c_str(), TRUE));
         EXPECT_EQ(rights(inner + "tool"), program);
         chmod(LinuxPath(inner + "whole").c_str(), 0664);

@@ -172,7 +172,7 @@ std::optional<std::string> MakeNumberedFile(const std::string& folder, const cha
         char name[40];
         std::snprintf(name, sizeof(name), "/page-%03d.%s", ++lastNumber, ending);
         const std::string path = LinuxPath(folder) + name;
-        const Descriptor file(open(path.c_str(), O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR));
+        const Descriptor file(open(path.c_str(), O_CREAT | O_EXCL | O_CLOEXEC, RightsOfNew(path)));
         if (file >= 0) return path;
         if (errno != EEXIST) return std::nullopt;
     }
