@@ -8,6 +8,7 @@
 #include "platform/system/fill_in.h"
 #include "platform/system/ini.h"
 #include "platform/system/paths.h"
+#include "platform/system/writable.h"
 
 namespace fs = std::filesystem;
 
@@ -71,9 +72,8 @@ void ScanStack(const HostOptions& options, const FeedSheet& feed, const TakePage
         std::string remark;
         if (!feed(sheet, remark)) continue;
         for (const sim::Picture& picture : take(sheet)) {
-            const auto path = MakeNumberedFile(options.folder, "png", lastFile);
-            if (!path || !WriteWholeFile(*path, PackPicture(picture)))
-                throw std::runtime_error(path.value_or(options.folder) + " can't be written.");
+            const auto path = WriteNumberedFile(options.folder, "png", lastFile, PackPicture(picture));
+            if (!path) throw std::runtime_error("No page can be written into " + options.folder + ".");
             std::printf("Page %d: %s%s\n", ++number, path->c_str(), remark.c_str());
         }
     }

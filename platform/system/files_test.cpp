@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 #include <sys/file.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <csignal>
 #include <cstring>
 #include <filesystem>
 
@@ -17,6 +19,7 @@
 #include "platform/system/security.h"
 #include "platform/system/shared.h"
 #include "platform/system/sync.h"
+#include "platform/system/writable.h"
 
 namespace fs = std::filesystem;
 
@@ -248,6 +251,19 @@ TEST(Files, MoveCopyAndDeleteWithoutHarm) {
                           (GetFileAttributes(name) == FILE_ATTRIBUTE_NORMAL)),
                 testing::ExitedWithCode(2), "");
     EXPECT_EQ(GetFileAttributes(name), INVALID_FILE_ATTRIBUTES);
+}
+
+TEST(Files, WithNumbersAreWholeOrNotThere) {
+    int last = 0;
+    rlimit room = {};
+    getrlimit(RLIMIT_FSIZE, &room);
+    const rlimit none{0, room.rlim_max};  // as on a full disk
+    std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &none);
+    EXPECT_FALSE(WriteNumberedFile("C:\\", "png", last, "page"));
+    setrlimit(RLIMIT_FSIZE, &room);
+    EXPECT_FALSE(FileExists("C:\\page-001.png"));
+    EXPECT_EQ(ReadWholeFile(WriteNumberedFile("C:\\", "png", last, "page").value()), "page");
 }
 
 TEST(Files, NeverTakeThePlaceOfPipesAndDevices) {

@@ -24,3 +24,11 @@ bool WriteChosenFile(const std::string& path, std::string_view content) {
     return device && std::fwrite(content.data(), content.size(), 1, device.get()) == 1 &&
            std::fclose(device.release()) == 0;
 }
+
+std::optional<std::string> WriteNumberedFile(const std::string& folder, const char* ending, int& lastNumber,
+                                             std::string_view content) {
+    const auto path = MakeNumberedFile(folder, ending, lastNumber);
+    if (!path || WriteWholeFile(*path, content)) return path;
+    unlink(path->c_str());
+    return std::nullopt;
+}

@@ -8,7 +8,7 @@
 
 #include "platform/scsi/closed_files.h"
 #include "platform/system/command_line.h"
-#include "platform/system/files.h"
+#include "platform/system/writable.h"
 #include "tools/acquire/badger_scan.h"
 #include "tools/acquire/twain_scan.h"
 
@@ -84,9 +84,9 @@ Options ReadOptions(const std::vector<std::string>& arguments) {
 fs::path Save(const PixelRows& page, int dotsPerInch, const fs::path& folder) {
     static int lastNumber = 0;
     const std::vector<std::uint8_t> bytes = PackDib(page, dotsPerInch, true);
-    const auto path = MakeNumberedFile(folder.string(), "bmp", lastNumber);
-    if (!path || !WriteWholeFile(*path, {reinterpret_cast<const char*>(bytes.data()), bytes.size()}))
-        throw std::runtime_error("\"" + path.value_or(folder.string()) + "\" can't be written.");
+    const auto path = WriteNumberedFile(folder.string(), "bmp", lastNumber,
+                                        {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+    if (!path) throw std::runtime_error("No page can be written into \"" + folder.string() + "\".");
     return *path;
 }
 

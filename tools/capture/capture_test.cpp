@@ -66,6 +66,7 @@ TEST(Capture, SaysWhatIsWrong) {
         {"sample_scanner $SCANNING_ROOT/registry.txt", 2, "is a file"},
         {"sample_scanner $(mktemp -d -p $SCANNING_ROOT)", 2, "There are no files in"},
         {"sample_scanner colour herno", 2, "There are: "},
+        {"trap '' XFSZ; ulimit -f 0; sample_scanner colour", 1, "can't be written down"},
     };
     for (const auto& row : cases) {
         const Outcome outcome = Type(row.command);

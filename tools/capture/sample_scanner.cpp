@@ -45,9 +45,13 @@ constexpr UINT sampleText = 127;
 
 using Sample = std::map<std::string, std::string>;
 
+void MustBe(bool isWritten) {
+    if (!isWritten) throw std::runtime_error("The scanner can't be written down. Is the disk full?");
+}
+
 void Write(const char* file, const std::string& section, const IniValues& values) {
     for (const auto& [key, value] : values)
-        WritePrivateProfileString(section.c_str(), key.c_str(), value.c_str(), file);
+        MustBe(WritePrivateProfileString(section.c_str(), key.c_str(), value.c_str(), file));
 }
 
 std::optional<std::string> FindSampleText(const std::string& module) {
@@ -120,12 +124,12 @@ void PlugIn(const Sample& sample) {
     const std::string& name = sample.at("Product");
     for (const std::string& other : ReadIniSections("scanners.ini"))
         if (ReadIniText(other.c_str(), "Connection", "", "scanners.ini") == sample.at("Connection"))
-            WritePrivateProfileString(other.c_str(), "Connection", nullptr, "scanners.ini");
+            MustBe(WritePrivateProfileString(other.c_str(), "Connection", nullptr, "scanners.ini"));
     Write("scanners.ini", name, {sample.begin(), sample.end()});
 }
 
 void Select(const std::string& driver) {
-    WriteRegistryText(HKEY_CURRENT_USER, "Software\\Orrinlatt\\OSKA", "Scanner", ToUpper(driver));
+    MustBe(WriteRegistryText(HKEY_CURRENT_USER, "Software\\Orrinlatt\\OSKA", "Scanner", ToUpper(driver)));
 }
 
 void ChooseModel(const std::string& driver, const Sample& sample, bool isColour) {

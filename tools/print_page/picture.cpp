@@ -5,6 +5,8 @@
 #include <memory>
 #include <stdexcept>
 
+#include "platform/system/files.h"
+
 namespace {
 
 struct Release {
@@ -48,8 +50,12 @@ void SavePicture(const Picture& picture, const std::string& path) {
         for (int x = 0; x < picture.width; ++x, dot += 3)
             dot[0] = dot[1] = dot[2] = static_cast<guint8>(255 - picture.At(x, y));
     }
+    gchar* bytes = nullptr;
+    gsize size = 0;
     GError* error = nullptr;
-    if (!gdk_pixbuf_save(image.get(), path.c_str(), "png", &error, nullptr)) Fail(path, error);
+    if (!gdk_pixbuf_save_to_buffer(image.get(), &bytes, &size, "png", &error, nullptr)) Fail(path, error);
+    const std::unique_ptr<gchar, decltype(&g_free)> file(bytes, g_free);
+    if (!WriteWholeFile(path, {bytes, size})) throw std::runtime_error(path + " can't be written.");
 }
 
 Picture DrawWedge() {
