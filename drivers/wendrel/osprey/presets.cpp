@@ -24,7 +24,8 @@ void PresetList::Open(const std::string& folder) {
     folder_ = folder;
     names_.clear();
     files_.clear();
-    for (int file = 1; file <= mostPresets; ++file) {
+    constexpr int last = 2 * mostPresets;  // there may be gaps
+    for (int file = 1; file <= last; ++file) {
         const std::string name = ReadIniText(section, nameKey, "", PathOf(file).c_str());
         if (name.empty()) continue;
         names_.push_back(name);
