@@ -6,6 +6,7 @@
 #include "drivers/sparrow/capabilities.h"
 #include "drivers/sparrow/page_sequence.h"
 #include "drivers/sparrow/setup_dialog.h"
+#include "platform/system/fill_in.h"
 #include "platform/system/module.h"
 #include "platform/system/paths.h"
 #include "platform/system/text.h"
@@ -23,19 +24,20 @@ struct Sparrow {
 constexpr int modelText = 150;
 constexpr int lastModelText = 200;
 
-// A text may name the files that it is about, as many as there is room for.
+// A text may name the files that it is about, as many as there is room for, and count the others.
 std::string WithFileNames(std::string text, const std::set<std::string>& files) {
     const std::size_t place = text.find("%s");
     if (place == text.npos) return text;
+    const std::string others = Translated("%s and %d more");
     std::string names;
+    std::size_t named = 0;
     for (const std::string& file : files) {
         const std::string name = FileNameOf(file);
-        if (!names.empty() && text.size() + names.size() + name.size() + 4 > maximumErrorText) {
-            names += " ...";
-            break;
-        }
+        if (named > 0 && text.size() + names.size() + name.size() + others.size() > maximumErrorText) break;
         names += (names.empty() ? "" : ", ") + name;
+        ++named;
     }
+    if (named < files.size()) names = FillIn(others, {names, files.size() - named});
     return text.replace(place, 2, names);
 }
 

@@ -8,8 +8,26 @@
 
 namespace {
 
+// All numbers as long as the longest that a name may have.
+std::string WithLongNumbers(const std::string& path) {
+    constexpr std::size_t longest = 20;
+    const auto isDigit = [](char letter) { return letter >= '0' && letter <= '9'; };
+    std::string result;
+    for (auto at = path.begin(); at != path.end();) {
+        const auto end = std::find_if_not(at, path.end(), isDigit);
+        const auto digits = static_cast<std::size_t>(end - at);
+        if (digits > 0 && digits < longest) result.append(longest - digits, '0');
+        const auto next = std::find_if(end, path.end(), isDigit);
+        result.append(at, next);
+        at = next;
+    }
+    return result;
+}
+
+// "scan2" comes before "scan10".
 bool InFolderOrder(const std::string& first, const std::string& second) {
-    return lstrcmp(first.c_str(), second.c_str()) < 0;
+    const int order = lstrcmp(WithLongNumbers(first).c_str(), WithLongNumbers(second).c_str());
+    return order != 0 ? order < 0 : lstrcmp(first.c_str(), second.c_str()) < 0;
 }
 
 std::string EverythingIn(const std::string& folder) {

@@ -140,6 +140,12 @@ TEST_F(Sparrow, DeliversAFolderInOrder) {
     EXPECT_THAT(ScanAll(), ElementsAre(110, 120, 130));
     EXPECT_THAT(ScanAll(), ElementsAre(110, 120, 130));  // the next batch begins anew
 
+    for (const int number : {10, 9, 2})
+        WriteImages(folder + "\\a" + std::to_string(number) + ".tif", {{110 + number}});
+    EXPECT_THAT(ScanAll(), ElementsAre(110, 112, 119, 120, 120, 130));
+    for (const char* name : {"a10", "a9", "a2"})
+        std::filesystem::remove(LinuxPath(folder + "\\" + name + ".tif"));
+
     host.Set(sparrow::IncludeSubfolders, 1);
     host.Set(sparrow::Restart, 1);
     EXPECT_THAT(ScanAll(), ElementsAre(110, 120, 130, 140));

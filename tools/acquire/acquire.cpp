@@ -99,8 +99,8 @@ int Scan(const Options& options) {
                                                        : ScanWithEngine;
     const auto save = [&](const PixelRows& page, int dotsPerInch) {
         const fs::path path = Save(page, dotsPerInch, options.folder);
-        const char* kind = page.bits == 1 ? "black and white" : page.bits == 24 ? "colour" : "grey";
-        std::printf("Page %d: %s, %d x %d dots, %s\n", ++pages, path.lexically_normal().c_str(), page.width,
+        const char* kind = page.bits == 1 ? "black and white" : page.bits == 24 ? "color" : "gray";
+        std::printf("Page %d: %s, %d x %d pixels, %s\n", ++pages, path.lexically_normal().c_str(), page.width,
                     page.lines, kind);
         std::fflush(stdout);
     };
@@ -131,7 +131,7 @@ int main(int count, char** arguments) {
         const bool isReached = !dynamic_cast<const NoScanner*>(&error);
         if (isReached || command.empty()) std::fprintf(stderr, "%s\n", error.what());
         if (!command.empty())
-            std::fprintf(stderr, "The scanner is closed to you. This command opens it:\n%s\n",
+            std::fprintf(stderr, "You are not allowed to use this scanner. This command allows it:\n%s\n",
                          command.c_str());
         return failed;
     }

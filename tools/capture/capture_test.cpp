@@ -79,7 +79,7 @@ TEST(Capture, ScansWithAnyDriverThatSaysHowToTryIt) {
     EXPECT_EQ(Type("sample_scanner colour starter").text, "capture\n");
     const std::string root = std::getenv("SCANNING_ROOT"), tried = root + "/tried",
                       shared = root + "/shared pages";
-    EXPECT_THAT(Type("capture --folder " + tried).text, HasSubstr("dots, colour\n5 pages scanned"));
+    EXPECT_THAT(Type("capture --folder " + tried).text, HasSubstr("pixels, color\n5 pages scanned"));
 
     ASSERT_EQ(Type("sample_scanner " + tried).exitCode, 0);
     std::vector<std::future<Outcome>> runs;  // side by side into one folder
@@ -129,10 +129,18 @@ TEST(Capture, HasAWindowForStackAfterStack) {
         waitFor("so far: 2");
         ClickControl(GetDlgItem(window, SCAN));
         waitFor("next paper");
+        user.chooseFile((folder / "others").string());
+        ClickControl(GetDlgItem(window, OTHER_FOLDER));
+        EXPECT_EQ(SendMessage(GetDlgItem(window, PAGE_LIST), LB_GETCOUNT, 0, 0), 0);
         ClickControl(GetDlgItem(window, IDCANCEL));
     });
     ScanWindow(connect, folder).Show();
     EXPECT_TRUE(exists(folder / "page-004.tif"));
+    user.onDialog([&](HWND window) {  // the next morning
+        EXPECT_THAT(WindowText(GetDlgItem(window, FOLDER)), HasSubstr("others"));
+        ClickControl(GetDlgItem(window, IDCANCEL));
+    });
+    ScanWindow(connect, folder).Show();
     EXPECT_THAT(Type("capture --window").text, HasSubstr("need a screen"));
 }
 
@@ -167,7 +175,7 @@ TEST(Capture, ScansUntilTheFeederIsEmptyOrItsUserHasEnough) {
     outcome = Type(outcome.text.substr(0, outcome.text.find('\n')) + " --folder " + folder.string());
     EXPECT_EQ(outcome.exitCode, 0);
     EXPECT_THAT(outcome.text, HasSubstr("10 pages scanned"));
-    EXPECT_THAT(outcome.text, HasSubstr("2552 x 3300 dots, colour"));
+    EXPECT_THAT(outcome.text, HasSubstr("2552 x 3300 pixels, color"));
     EXPECT_EQ(count(), 10);
 
     outcome = Type(capture + " --single");

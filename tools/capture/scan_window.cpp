@@ -6,6 +6,7 @@
 #include "platform/controls/controls.h"
 #include "platform/dialogs/common_dialogs.h"
 #include "platform/system/paths.h"
+#include "platform/system/registry.h"
 #include "platform/system/shell.h"
 #include "platform/window/dialog.h"
 #include "platform/window/wait_cursor.h"
@@ -16,8 +17,15 @@ namespace fs = std::filesystem;
 
 constexpr UINT_PTR restTimer = 1;
 
+// What users have chosen in place of the folder that the window was opened for.
+constexpr char chosenFolders[] = "Software\\Scan documents\\Folders";
+
 ScanWindow::ScanWindow(Connect connect, const fs::path& folder)
-    : connect_(std::move(connect)), folder_(fs::absolute(folder).lexically_normal()) {}
+    : connect_(std::move(connect)), usualFolder_(fs::absolute(folder).lexically_normal()) {
+    const auto chosen = ReadRegistryText(HKEY_CURRENT_USER, chosenFolders, usualFolder_.c_str());
+    std::error_code unreachable;
+    folder_ = chosen && fs::is_directory(*chosen, unreachable) ? fs::path(*chosen) : usualFolder_;
+}
 
 IWkEngine& ScanWindow::Engine() {
     if (engine_) return *engine_;
@@ -176,8 +184,14 @@ void ScanWindow::Close() {
 void ScanWindow::ChooseFolder() {
     const auto chosen = AskForFolder(dialog_, Text(TEXT_WHERE_TO), folder_);
     if (!chosen) return;
-    folder_ = LinuxPath(*chosen);
+    const fs::path before = std::exchange(folder_, LinuxPath(*chosen));
+    WriteRegistryText(HKEY_CURRENT_USER, chosenFolders, usualFolder_.c_str(), folder_.string());
     ShowFolder();
+    if (folder_ != before) {  // the list tells what lies there
+        SendMessage(GetDlgItem(dialog_, PAGE_LIST), LB_RESETCONTENT, 0, 0);
+        pages_.clear();
+        Say(Text(TEXT_READY));
+    }
     EnableControls();
 }
 

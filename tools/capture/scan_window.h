@@ -42,6 +42,7 @@ class ScanWindow {
 
     const Connect connect_;
     ComPtr<IWkEngine> engine_;  // while the window is in use
+    const std::filesystem::path usualFolder_;
     std::filesystem::path folder_;
     std::optional<PageFiles> files_;
     std::vector<std::filesystem::path> pages_;  // of the list

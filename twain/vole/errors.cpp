@@ -61,8 +61,9 @@ TW_UINT16 ReportEngineError(HWND owner, int error) {
         Show(owner, SourceText("IDS_WARMUP", "Scanner lamp does not warm up yet.") + "\n" +
                         SourceText("IDS_WARMUP1", "Please wait 30 seconds and try again."));
     } else if (const std::string command = CommandThatOpensScanner(); !command.empty()) {
-        Show(owner, SourceText("IDS_CLOSED", "The scanner is closed to you. This command opens it:") + "\n" +
-                        command);
+        Show(owner,
+             SourceText("IDS_CLOSED", "You are not allowed to use this scanner. This command allows it:") +
+                 "\n" + command);
     } else {
         Show(owner, "\n\n" + FillIn("%s %d", {SourceText("IDS_ERRORCODE", "Error Code :"), status}) + "\n\n" +
                         SourceText("Err" + std::to_string(status), SourceText("Err", "Unknow error.")));
