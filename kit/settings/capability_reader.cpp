@@ -237,7 +237,7 @@ void ReadImageProcessing(const SDKKeyTableC& table, Capabilities& can) {
     can.filters = table.GetLong(ImageFilters, 0);
     can.barcodes = table.GetLong(Barcodes, 0);
     can.barcodeEngine = table.GetLong(BarcodeEngine, 0);
-    can.barcodeTypesLimited = table.GetLong(BarcodeTypesLimited, 0);
+    can.barcodeTypesLimited = table.GetLong(BarcodeTypesLimited, 1);
     can.barcodeFlag = table.GetLong(BarcodeFlag, 0);
     can.allSoftwareFeatures = table.GetLong(AllSoftwareFeatures, 0) != 0;
 }

@@ -104,8 +104,15 @@ Setting BarcodeFlag(const char* name) {
             .store = StoreBarcodeFlag<type>};
 }
 
+TagLong FetchBarcodes(SDKTagBaseC& tag, int element) {
+    SDKTagBaseC* types = FindBarTypes(tag);
+    if (!types) return tag.GetCellLong(element);
+    const std::vector<TagLong> wanted = types->GetLongs();
+    return std::ranges::find_first_of(TypesOf(tag), wanted, {}, &BarcodeType::type) != TypesOf(tag).end();
+}
+
 void StoreBarcodes(SDKTagBaseC& tag, int element, TagLong value) {
-    const bool wasOn = tag.GetCellLong(element) != 0;
+    const bool wasOn = FetchBarcodes(tag, element) != 0;
     tag.SetCellLong(element, value);
     SDKTagBaseC* types = FindBarTypes(tag);
     if (!types || (value && wasOn)) return;
@@ -115,13 +122,6 @@ void StoreBarcodes(SDKTagBaseC& tag, int element, TagLong value) {
         else
             types->RemoveLongValue(row.type);
     }
-}
-
-TagLong FetchBarcodes(SDKTagBaseC& tag, int element) {
-    SDKTagBaseC* types = FindBarTypes(tag);
-    if (!types) return tag.GetCellLong(element);
-    const std::vector<TagLong> wanted = types->GetLongs();
-    return std::ranges::find_first_of(TypesOf(tag), wanted, {}, &BarcodeType::type) != TypesOf(tag).end();
 }
 
 bool DetectsCodes(SDKTagBaseC& tag) {

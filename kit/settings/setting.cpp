@@ -390,12 +390,13 @@ void SDKTagBaseC::AddLongValue(TagLong value) {
 }
 
 void SDKTagBaseC::RemoveLongValue(TagLong value) {
-    if (!HasLongValue(value)) return;
     const int last = GetCount() - 1;
-    int place = 0;
-    while (GetLong(place) != value) ++place;
-    for (; place < last; ++place) SetLong(place, GetLong(place + 1));
-    SetLong(last, 0);
+    while (HasLongValue(value)) {  // applications may have stored it twice
+        int place = 0;
+        while (GetLong(place) != value) ++place;
+        for (; place < last; ++place) SetLong(place, GetLong(place + 1));
+        SetLong(last, 0);
+    }
 }
 
 // ---- Resetting and saving
