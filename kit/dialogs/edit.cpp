@@ -5,6 +5,7 @@
 #include "kit/dialogs/control_classes.h"
 #include "platform/controls/common_controls.h"
 #include "platform/system/sound.h"
+#include "platform/system/text.h"
 #include "platform/window/input.h"
 #include "platform/window/painting.h"
 
@@ -61,7 +62,10 @@ class SDKEditC final : public SDKCustCtrlC {
         constexpr int whenUnknown = 80;
         const SDKChoiceBaseC choice = tag_->GetChoice();
         if (tag_->GetType() == TypeAscii || choice.IsAny()) return whenUnknown;
-        const auto length = [&](int item) { return std::to_string(choice.GetLongItem(item)).size(); };
+        const auto length = [&](int item) {
+            return tag_->GetType() == TypeRational ? std::to_string(choice.GetLongItem(item)).size()
+                                                   : Widen(tag_->GetChoiceText(choice, item, text_.mask)).size();
+        };
         const std::size_t fraction = tag_->GetType() == TypeRational ? std::size(".000") - 1 : 0;
         return static_cast<int>(std::max(length(RangeMinimum), length(RangeMaximum)) + fraction);
     }

@@ -273,14 +273,10 @@ std::string MeasureText(SDKTagBaseC& tag, SDKRatC inches) {
     return std::to_string(tag.Other(measure.dots).GetChoice().Snap(dots));
 }
 
-// An area that somebody types begins where an inch of it is left, however small the scanner takes them.
 template <const Measure& measure>
 void SetMeasureText(SDKTagBaseC& tag, const std::string& text) {
     const int unit = static_cast<int>(tag.GetDriver().GetTagLong("Units", 0, UnitInches));
-    SDKRatC inches = SDKRatC::Parse(text, unit, ResolutionOf(tag, measure.axis));
-    const SDKRatC last = tag.GetDriver().GetAreaMaximum(measure.axis).maximum - 1;
-    if (measure.position.empty() && last < inches) inches = std::max<SDKRatC>(last, 0);
-    tag.SetRat(0, inches);
+    tag.SetRat(0, SDKRatC::Parse(text, unit, ResolutionOf(tag, measure.axis)));
 }
 
 // ---- Page size

@@ -210,14 +210,14 @@ TEST_F(SettingTest, SettingsFilesBringEverythingBack) {
     file["Curve"] = "1 x 9 8 7";
     file["Curve.Length"] = "-3";
     TestOwner other(settings);
-    EXPECT_THAT(other.ReadTags(read), testing::ElementsAre("Colour", "Uneven", "Curve"));
+    EXPECT_THAT(other.ReadTags(read), testing::ElementsAre("Colour", "Curve"));
     EXPECT_EQ(other["Level"].GetLong(), 16);
     other["Window"].SetLong(0, -1);
     EXPECT_EQ(other["Level"].GetLong(), 32);
     EXPECT_EQ(other["Step"].GetRat(), SDKRatC(5, 2));
     EXPECT_EQ(other["Title"].GetAscii(), "Annual report");
     EXPECT_EQ(other["Colour"].GetLong(), 200);
-    EXPECT_EQ(other["Uneven"].GetLong(), 0);
+    EXPECT_EQ(other["Uneven"].GetLong(), 255) << "the most that there is";
     EXPECT_EQ(other["Curve"].GetLong(1), 0);
     EXPECT_EQ(other["Curve"].GetLong(2), 9);
 }

@@ -112,7 +112,12 @@ void SDKTagBaseC::SetValueTextEx(int element, const std::string& text, unsigned 
         return SetLong(element, choice.GetLongItem(*item));
     }
 
-    if (row_.type == TypeLong) return SetLong(element, NumberIn(text));
+    if (row_.type == TypeLong) {
+        for (const ValueText& own : row_.texts)  // that isn't offered at the moment
+            if (own.value != anyOther && EqualNoCase(Localised(own.text), text))
+                return SetLong(element, own.value);
+        return SetLong(element, NumberIn(text));
+    }
     if (row_.type == TypeAscii)
         return SetAscii(text == Localised(choice.GetDefaultAscii()) ? choice.GetDefaultAscii() : text);
     std::string_view number = text;

@@ -3,6 +3,7 @@
 #include <bit>
 #include <charconv>
 #include <cstdio>
+#include <limits>
 
 namespace {
 
@@ -97,8 +98,12 @@ std::string SDKFormatMeasure(SDKRatC inches, int unit) {
     const std::int64_t whole = inches.Whole();
     const SDKRatC rest = inches - whole;
     if (rest == 0) return std::to_string(whole) + '"';
-    constexpr int finest = 64;  // of fractions that people read: 100/127 inches are nothing that they know
-    if (whole == 0 && rest.denominator > 0 && rest.denominator <= finest) return ToText(rest) + '"';
+    const auto isKnown = [](LONG denominator) {  // people read 3/64 and 2/3 inches, not 4/25 or 100/127
+        constexpr int finest = 64, simple = 10;
+        return denominator > 0 &&
+               (denominator <= simple || (denominator <= finest && std::has_single_bit(static_cast<DWORD>(denominator))));
+    };
+    if (whole == 0 && isKnown(rest.denominator)) return ToText(rest) + '"';
     if (whole != 0 && rest.denominator > 0 && std::has_single_bit(static_cast<DWORD>(rest.denominator)))
         return std::to_string(whole) + ' ' + ToText(rest) + '"';
     return Printed("%g\"", inches.ToDouble());
@@ -115,7 +120,11 @@ std::optional<std::int64_t> TakeNumber(std::string_view& text) {
     if (digits.starts_with('+')) digits.remove_prefix(1);
     std::int64_t number = 0;
     const auto [end, problem] = std::from_chars(digits.data(), digits.data() + digits.size(), number);
-    if (problem != std::errc()) return std::nullopt;
+    if (problem == std::errc::result_out_of_range)
+        number = digits.starts_with('-') ? std::numeric_limits<std::int64_t>::min()
+                                         : std::numeric_limits<std::int64_t>::max();
+    else if (problem != std::errc())
+        return std::nullopt;
     text.remove_prefix(end - text.data());
     return number;
 }
