@@ -12,11 +12,6 @@ bool RestsUnless(SDKTagBaseC& tag) {
     return !acts(tag) || IsOn<"Window">(tag);
 }
 
-// Whether an application or a dialog leaves the user this image type: for lists that name it in another way.
-inline bool OffersImageType(SDKTagBaseC& tag, TagLong samples, TagLong bits) {
-    return tag.Other("Mode").GetChoice().Offers(samples << 8 | bits);
-}
-
 // One for both sides.
 template <SettingName front, SettingName back>
 void StoreBoth(SDKTagBaseC& tag, int element, TagLong value) {

@@ -9,8 +9,10 @@ namespace {
 constexpr TagLong modes[] = {blackAndWhite, 0x108, 0x308};  // by "UIMode"
 
 SDKChoiceBaseC ImageModes(SDKTagBaseC& tag) {
-    const DriverState& state = tag.GetDriver().State();
-    return state.dialogRunning && state.dialogFlags & DialogBitonalOnly ? One(0) : List({0, 1, 2});
+    SDKChoiceBaseC left = One(0);
+    if (OffersImageType(tag, 1, 8)) left.Add(1);
+    if (OffersImageType(tag, 3, 8)) left.Add(2);
+    return left;
 }
 TagLong FetchImageMode(SDKTagBaseC& tag, int) {
     const auto mode = std::ranges::find(modes, tag.Other("Mode").GetLong());

@@ -110,6 +110,18 @@ LRESULT SDKShowDialogFunc(SDKDriverBaseC* driver, LPARAM name) {
 
 // ---- How they run
 
+// The application may have narrowed down which images the dialog offers: the user has said yes to the one that he saw.
+static void KeepShownImage(SDKDriverBaseC& driver) {
+    if (!(driver.State().dialogFlags & (DialogBitonalOnly | DialogShortLists))) return;
+    for (const char* name : {"AutoColor", "SamplesPerPixel", "BitsPerSample", "PhotoMetric"}) {
+        SDKTagBaseC* tag = driver.FindTagByName(name);
+        if (!tag) continue;
+        const TagLong shown = tag->GetLong();
+        const Meanwhile allOffered(driver.State().dialogFlags, 0);
+        if (tag->GetLong() != shown) tag->SetLong(0, shown);
+    }
+}
+
 int SDKDriverBaseC::RunDialog(HWND parent, const std::string& name, int flags) {
     const SDKContextGuardC context;
     const Meanwhile dialogFlags(State().dialogFlags, flags);
@@ -121,6 +133,7 @@ int SDKDriverBaseC::RunDialog(HWND parent, const std::string& name, int flags) {
         return RunPropertySheet(*this, parent, name.substr(0, comma), caption);
     }
     const int end = RunInnerDialog(parent, name);
+    if (end == 0) KeepShownImage(*this);
     return end == error::Cancelled && !(flags & DialogReportsCancel) ? 0 : end;
 }
 

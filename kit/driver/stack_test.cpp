@@ -9,6 +9,7 @@
 #include <sstream>
 
 #include "kit/driver/testing/sheets.h"
+#include "kit/settings/setting_owner.h"
 #include "platform/system/ini.h"
 #include "platform/system/module.h"
 #include "platform/system/resources.h"
@@ -453,6 +454,18 @@ TEST_F(Stack, IsOfThePaperThatTheUsersCountryHas) {
         EXPECT_STREQ(text, size) << language;
     }
     unsetenv("SCANNING_LANGUAGE");
+}
+
+// A program that takes black and white alone says so, and the user has seen nothing else.
+TEST_F(Stack, IsOfTheKindThatTheDialogHasShown) {
+    Start();
+    for (const sim::ImageKind kind : {sim::ImageKind::Grey, sim::ImageKind::Colour}) {
+        host->SetKind(kind);
+        user.onDialog([](HWND dialog) { ClickControl(GetDlgItem(dialog, IDOK)); });
+        EXPECT_EQ(host->driver.Send(message::ShowSetupDialog, 0, DialogBitonalOnly), 0);
+        EXPECT_EQ(host->Get(tag::SamplesPerPixel), 1);
+        EXPECT_EQ(host->Get(tag::BitsPerSample), 1);
+    }
 }
 
 int NumberIn(const std::string& line) {

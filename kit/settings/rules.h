@@ -66,6 +66,11 @@ inline bool IsGrey(SDKTagBaseC& tag) {
 inline bool IsColour(SDKTagBaseC& tag) {
     return tag.GetDriver().IsImageType(ColourImage);
 }
+// Whether an application or a dialog leaves the user this image type: for lists that name it in another way.
+inline bool OffersImageType(SDKTagBaseC& tag, TagLong samples, TagLong bits) {
+    return tag.Other("Mode").GetChoice().Offers(samples << 8 | bits);
+}
+
 inline bool InDialog(SDKTagBaseC& tag) {
     return tag.GetDriver().State().dialogRunning;
 }

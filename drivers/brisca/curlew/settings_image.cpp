@@ -29,7 +29,7 @@ constexpr ImageKind imageKinds[] = {
 SDKChoiceBaseC ImageKinds(SDKTagBaseC& tag) {
     SDKChoiceBaseC kinds;
     for (TagLong kind = 0; const ImageKind& row : imageKinds) {
-        if (brisca::OffersImageType(tag, row.samples, row.bits)) kinds.Add(kind);
+        if (OffersImageType(tag, row.samples, row.bits)) kinds.Add(kind);
         ++kind;
     }
     return kinds;

@@ -32,7 +32,7 @@ constexpr ImageKind imageKinds[] = {
 SDKChoiceBaseC ImageKinds(SDKTagBaseC& tag) {
     SDKChoiceBaseC kinds;
     for (TagLong kind = 0; const ImageKind& row : imageKinds) {
-        const bool isOffered = brisca::OffersImageType(tag, row.samples, row.bits);
+        const bool isOffered = OffersImageType(tag, row.samples, row.bits);
         if (isOffered && (!row.smooths || CanSmooth(tag))) kinds.Add(kind);
         ++kind;
     }

@@ -25,10 +25,14 @@ enum Mode : int { Binary = 0, Grey = 4, Colour = 5, BinaryAndColour = 6, BinaryA
 
 SDKChoiceBaseC Modes(SDKTagBaseC& tag) {
     const OspreyDriverC& driver = Osprey(tag);
-    SDKChoiceBaseC modes = List({Binary, Grey, BinaryAndGrey});
-    if (driver.isMonochrome) return modes;
-    modes = List({Binary, Grey, Colour, BinaryAndGrey, BinaryAndColour});
-    if (driver.hasAutoColour) modes.Add(AutoColour);
+    const bool hasGrey = OffersImageType(tag, 1, 8);
+    const bool hasColour = !driver.isMonochrome && OffersImageType(tag, 3, 8);
+    SDKChoiceBaseC modes = One(Binary);
+    if (hasGrey) modes.Add(Grey);
+    if (hasColour) modes.Add(Colour);
+    if (hasGrey) modes.Add(BinaryAndGrey);
+    if (hasColour) modes.Add(BinaryAndColour);
+    if (hasColour && driver.hasAutoColour) modes.Add(AutoColour);
     return modes;
 }
 
