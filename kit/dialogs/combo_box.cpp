@@ -28,7 +28,10 @@ class SDKComboBoxC final : public ChoiceListControl {
     void ShowValue() override {
         if (driver_.IsWholeUpdate() || !isTyped_) Refresh();
     }
-    void ShowUnlisted(const std::string& value) override { SetWindowText(inner_, value.c_str()); }
+    void ShowUnlisted(const std::string& value) override {
+        SetWindowText(inner_, value.c_str());
+        isTyped_ = false;  // by the user
+    }
 
     // "PageSize,1" is there to choose only while there are two items or more.
     bool CanChange() override {

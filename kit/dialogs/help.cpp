@@ -49,7 +49,7 @@ bool IsInside(HWND inner, HWND outer) {
 bool IsLabel(HWND window) {
     char name[16] = "";
     GetClassName(window, name, sizeof(name));
-    return EqualNoCase(name, "Static");
+    return EqualNoCase(name, "Static") || (EqualNoCase(name, "SDKStatic") && GetDlgCtrlID(window) == -1);
 }
 
 // The control that the user points at. Frames give way to what they surround, labels to what they name.

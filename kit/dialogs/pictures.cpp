@@ -29,7 +29,7 @@ class SDKIconC final : public SDKCustCtrlC {
     }
 
     void ShowValue() override {
-        std::string name = ToUpper(text_.second.value_or("") + GetValueText());
+        std::string name = ToUpper(text_.second.value_or("") + tag_->GetFieldText(text_.mask));
         std::erase(name, ' ');
         if (name == shown_) return;
         const UINT flags = LR_LOADMAP3DCOLORS | (isTransparent_ ? LR_LOADTRANSPARENT : 0);

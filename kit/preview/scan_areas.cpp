@@ -109,7 +109,17 @@ void ScanAreas::WriteDots(ScanPlace place, const RECT& dots, const PageScale& sc
     const InView inView(driver_, place);
     const int grid =
         driver_.GetTagLong("SnapCoords") ? static_cast<int>(driver_.GetTagLong("Units")) : UnitDots;
-    const auto [x, y, width, length] = ToInches(dots, scale, grid, keep);
+    const InchArea before = ReadInches(place);
+    const RECT dotsBefore = ToDots(before, scale);
+    auto [x, y, width, length] = ToInches(dots, scale, grid, keep);
+    // What nobody has moved stays as it was typed, to the last digit.
+    if (keep == KeepArea::Size) {
+        width = before.width;
+        length = before.length;
+    } else {
+        if (dots.right == dotsBefore.right) width = before.x + before.width - x;
+        if (dots.bottom == dotsBefore.bottom) length = before.y + before.length - y;
+    }
     const SDKRatC inches[] = {x, y, width, length};
     for (int i = 0; i < 4; ++i) driver_.GetTagByName(areaTags[i]).SetRat(0, inches[i]);
 }
