@@ -327,9 +327,7 @@ TEST_F(Driver, UndoesWhatACancelledDialogChanged) {
     EXPECT_EQ(driver.Send(message::ShowSetupDialog, 0, LPARAM{0}), 0);
     EXPECT_EQ(Get(tag::ScanType), 4);
 
-    driver.Send(message::ShowMoreDialog, 0, LPARAM{0});  // it has none
-    ASSERT_EQ(user.messages().size(), 1u);
-    EXPECT_EQ(user.messages().front().caption, "Dialog Error");
+    EXPECT_EQ(ErrorFrom(message::ShowMoreDialog, 0, 0), error::NothingThere);  // it has none
 }
 
 TEST_F(Driver, LeavesOneDialogOpenBesideTheApplication) {

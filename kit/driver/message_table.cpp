@@ -181,6 +181,7 @@ struct DriverMessages {
     }
 
     static ResultWord ShowMore(const Call& call) {
+        if (!call.driver.GetTagLong(tag::MoreSettings)) throw error::NothingThere;
         const WithoutOldAffects off(call.driver);
         return call.driver.ToResult(call.driver.ShowMoreDialog(call.Window(), static_cast<int>(call.param2)));
     }

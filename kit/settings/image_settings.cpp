@@ -391,11 +391,13 @@ std::span<const Setting> standard::ImageSettings() {
         {.name = "BrightnessManual", .choice = ManualBrightnesses, .saved = true, .store = StoreManualBrightness,
          .help = tag::Brightness},
         {.id = tag::Brightness, .name = "Brightness", .choice = Tones<brightness>, .saved = false,
-         .fetch = FetchTone<brightness>, .store = StoreTone<brightness>, .texts = {{brightness.automaticValue, "Auto"}}},
+         .fetch = FetchTone<brightness>, .store = StoreTone<brightness>,
+         .viewOf = {"BrightnessAuto", "BrightnessManual"}, .texts = {{brightness.automaticValue, "Auto"}}},
         {.name = "ContrastAuto", .choice = ContrastAutomatics, .saved = true, .help = tag::Contrast},
         {.name = "ContrastManual", .choice = ManualContrasts, .saved = true, .help = tag::Contrast},
         {.id = tag::Contrast, .name = "Contrast", .choice = Tones<contrast>, .saved = false,
-         .fetch = FetchTone<contrast>, .store = StoreTone<contrast>, .texts = {{contrast.automaticValue, "Auto"}}},
+         .fetch = FetchTone<contrast>, .store = StoreTone<contrast>, .viewOf = {"ContrastAuto", "ContrastManual"},
+         .texts = {{contrast.automaticValue, "Auto"}}},
     };
     // clang-format on
     return settings;
