@@ -50,7 +50,8 @@ struct Engine {
 
     // What this run and those before it tell the package. Values have "$NEWLINE$" for line breaks.
     Pairs properties;
-    bool choosesAnew = false;  // this run has switched on something in the package
+    bool choosesAnew = false;                          // this run has switched on something in the package
+    std::map<std::string, std::string> notHandedOver;  // by statement: why; without it nothing is installed
     std::vector<PackageText> shortcuts;
     std::vector<PackageText> fileTypes;
     WebMediaBlock webMedia;

@@ -17,6 +17,7 @@ std::string Call::Text(int number) const {
         case Kind::Text: return variables.ExpandVariables(text);
         case Kind::Shown: return variables.ExpandForUser(text);
         case Kind::Path: return variables.ExpandPath(text);
+        case Kind::Doomed: return variables.ExpandDoomed(text);
         case Kind::Command: return variables.ExpandCommandLine(text);
         default: return variables.NormalizePath(text);
     }

@@ -44,6 +44,7 @@ enum class Kind {
     Shown,     // the same, for a person to read
     Normal,    // the same, and doubled backslashes made one
     Path,      // a file or folder, see Variables::ExpandPath
+    Doomed,    // files that go, see Variables::ExpandDoomed
     Command,   // for a command line, see Variables::ExpandCommandLine
     YesNo,     // "TRUE" or "FALSE", see IsTrue
     Number,    // a whole one
@@ -92,6 +93,7 @@ inline constexpr Parameter text{.kind = Kind::Text};
 inline constexpr Parameter shown{.kind = Kind::Shown};
 inline constexpr Parameter normal{.kind = Kind::Normal};
 inline constexpr Parameter path{.kind = Kind::Path};
+inline constexpr Parameter doomed{.kind = Kind::Doomed};
 inline constexpr Parameter commandLine{.kind = Kind::Command};
 inline constexpr Parameter variable{.kind = Kind::Variable};
 inline constexpr Parameter result{.kind = Kind::Result};

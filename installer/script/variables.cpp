@@ -23,6 +23,18 @@ bool ClimbsOut(std::string_view path, std::string_view origins) {
     return false;
 }
 
+// Whether a name in it is nothing but empty values, which are marked.
+constexpr char emptyMark = '\v';
+bool LosesName(std::string_view path) {
+    for (std::size_t start = 0; start < path.size();) {
+        const std::size_t end = std::min(path.find_first_of("\\/", start), path.size());
+        const std::string_view name = path.substr(start, end - start);
+        if (!name.empty() && name.find_first_not_of(emptyMark) == name.npos) return true;
+        start = end + 1;
+    }
+    return false;
+}
+
 std::string MergeBackslashes(const std::string& text) {
     const std::string merged = ReplaceText(text, "\\\\", "\\", false);
     return text.starts_with("\\\\") ? "\\" + merged : merged;  // a share's name keeps both
@@ -204,6 +216,17 @@ std::string Variables::ExpandPath(std::string_view text) const {
         throw StatementError("\"" + path + "\" would lead out of the folder that the script means.");
     }
     return MergeBackslashes(path);
+}
+
+std::string Variables::ExpandDoomed(std::string_view text) const {
+    const std::string path = ExpandPath(text);
+    const std::lock_guard guard(lock_);
+    const std::string marked = ReplaceNames(text, [&](std::string& front, const std::string& stored, auto) {
+        const std::string value = Expand(stored);
+        front += value.empty() ? std::string(1, emptyMark) : value;
+    });
+    if (!LosesName(marked)) return path;
+    throw StatementError("\"" + path + "\" would mean more than the script says: a name in it is empty.");
 }
 
 std::string Variables::ExpandCommandLine(std::string_view text) const {

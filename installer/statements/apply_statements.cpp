@@ -34,6 +34,11 @@ std::string FindPackage(Engine& engine, const std::string& package, bool mayAsk)
 
 PackageOutcome RunPackage(Call& call, PackageRun run, int resultParameter) {
     Engine& engine = call.engine;
+    if (!run.remove && !engine.notHandedOver.empty()) {
+        call.Fail(engine.notHandedOver.begin()->second);
+        call.Store(resultParameter, "ERROR");
+        return PackageOutcome::Failed;
+    }
     const bool mayAsk = run.isPatch || (run.remove && call.variables.IsTrue("MAINTENANCE"));
     run.package = FindPackage(engine, run.isPatch ? engine.PatchFile() : engine.setup.package, mayAsk);
     if (run.package.empty()) {

@@ -153,7 +153,7 @@ const Statements& FileStatements() {
          .does = "Deletes them at once, in all subfolders, too. Folders that fit go when they are empty, and "
                  "so do those "
                  "that are empty only by that.",
-         .parameters = {path("files")},
+         .parameters = {doomed("files")},
          .run = DeleteFiles},
         {.name = "Register Library",
          .does = "Lets a library register its classes, or take them back.",

@@ -602,6 +602,7 @@ TEST(InstallStatements, ValuesStayValues) {
         {"Delete Files Recursive", {"C:\\hostile\\$UP$\\*.txt"}},
         {"Delete Files Recursive", {"$NOTHING$\\*.txt"}},
         {"Delete Files Recursive", {"C:\\$NOTHING$\\*.txt"}},
+        {"Delete Files Recursive", {"C:\\hostile\\$NOTHING$\\*.txt"}},
         {"Write to Text File", {"C:\\hostile\\$UP$\\outside.txt", "mehr"}},
         {"Delete Registry", {"1", "Software\\$NOTHING$", "", "TRUE"}},
         {"Delete Registry", {"1", "Software$NOTHING$", "", "TRUE"}},

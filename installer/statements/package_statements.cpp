@@ -17,9 +17,15 @@ static std::string GetCommandHeader(const Call& call) {
 static void HandToPackage(Call& call) {
     const std::string header = GetCommandHeader(call);
     call.engine.SwitchOnInPackage(header);
+    call.engine.notHandedOver.erase(header);
     int count = 0;
-    for (const int parameter : call.statement.packageValues) {
-        call.engine.AddMsiProperty("P" + header + "_" + std::to_string(++count), call.Text(parameter));
+    try {
+        for (const int parameter : call.statement.packageValues) {
+            call.engine.AddMsiProperty("P" + header + "_" + std::to_string(++count), call.Text(parameter));
+        }
+    } catch (const StatementError& error) {
+        call.engine.notHandedOver[header] = error.what();
+        throw;
     }
 }
 
@@ -121,7 +127,7 @@ const Statements& PackageStatements() {
          .packageRow = {"copy", "[1]", "[2]", "@2"}},
         {.name = "Delete Files",
          .does = "Files that go when the product comes, or when it is removed.",
-         .parameters = {path("files"), raw("not used"), yesNo("at installation"), yesNo("at removal")},
+         .parameters = {doomed("files"), raw("not used"), yesNo("at installation"), yesNo("at removal")},
          .run = HandToPackage,
          .check = CheckDeleteMode,
          .packageValues = {1},

@@ -209,10 +209,15 @@ TEST_F(PackageTest, ChangesTheUsersFilesAsAWholeAndKeepsWhatTheyWrite) {
     };
     WriteWholeFile("C:\\Apps\\old\\page.dat", "page");
     WriteWholeFile("C:\\Apps\\old\\page.tmp", "waste");
-    build("Delete Files | $RESULT$\\*.* | | TRUE | FALSE");
-    before = Snapshot();
-    EXPECT_EQ(Run(), "ERROR") << "the whole drive";
-    EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
+    for (const char* row :
+         {"Delete Files | $RESULT$\\*.* | | TRUE | FALSE",            // the whole drive
+          "Delete Files | C:\\Apps\\$RESULT$\\*.* | | TRUE | FALSE",  // all around it
+          "Set Variable | UP | ..\nInstall Files | extra.txt | Extras | $TARGETDIR$\\$UP$"}) {
+        build(row);
+        before = Snapshot();
+        EXPECT_EQ(Run(), "ERROR") << row;
+        EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
+    }
 
     build(R"(Edit INI File | $TARGETDIR$\bin\settings.ini | | | a | b | 2
 Copy/Move Local Files | C:\Apps\old\*.dat | move | $TARGETDIR$\data
