@@ -384,19 +384,18 @@ void WriteWebMedia(const std::string& folder, const SetupDescription& setup) {
     }
 }
 
+static int LineOf(const SetupDescription& setup, const PackageRow& row) {
+    const auto& headers = setup.payload.product.commandHeaders;
+    return std::stoi(std::ranges::find(headers, row[0], &std::pair<std::string, std::string>::first)->second);
+}
+
 // What the earlier script hasn't run gets its values from the patch's own.
-static void RefuseUnreachedRows(const SetupDescription& setup, const PackageTable& earlier) {
-    const Script script(setup.payload.lists);
-    int end = 0;
-    while (end < script.Size() && script.Name(end) != "Apply Patch") ++end;
-    if (end == script.Size())
-        throw std::runtime_error("The script of a patch needs the statement \"Apply Patch\".");
+static void RefuseUnreachedRows(const SetupDescription& setup, const PackageTable& earlier,
+                                const Script& script, int end) {
     for (const PackageRow& row : setup.package.rows) {
         const bool isKnown =
             std::ranges::any_of(earlier.rows, [&](const auto& old) { return old[0] == row[0]; });
-        const auto& headers = setup.payload.product.commandHeaders;
-        const auto header = std::ranges::find(headers, row[0], &std::pair<std::string, std::string>::first);
-        const int line = std::stoi(header->second);
+        const int line = LineOf(setup, row);
         if (isKnown || line < end) continue;
         throw std::runtime_error("\"" + script.Name(line) + " | " + script.Parameter(line, 1) +
                                  " ...\" is new or has changed: it must stand in front of \"Apply Patch\".");
@@ -405,7 +404,15 @@ static void RefuseUnreachedRows(const SetupDescription& setup, const PackageTabl
 
 void WritePatch(const std::string& file, SetupDescription& setup, const std::string& package) {
     const PackageTable earlier = OpenPackage(package);
-    RefuseUnreachedRows(setup, earlier);
+    const Script script(setup.payload.lists);
+    int end = 0;
+    while (end < script.Size() && script.Name(end) != "Apply Patch") ++end;
+    if (end == script.Size())
+        throw std::runtime_error("The script of a patch needs the statement \"Apply Patch\".");
+    RefuseUnreachedRows(setup, earlier, script, end);
+    // The last row has the last word on a place that several fill: the new value, not the earlier one.
+    std::ranges::stable_partition(setup.package.rows,
+                                  [&](const PackageRow& row) { return LineOf(setup, row) > end; });
     const std::string code = earlier.packageCode;
     setup.package.packageCode = setup.payload.product.revision = code;
     for (const ArchiveEntry& entry : ListArchive(package, "")) setup.contents.erase(entry.name);

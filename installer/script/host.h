@@ -133,6 +133,7 @@ struct PackageText {
 struct PackageRun {
     bool isPatch = false;
     std::string package;
+    std::string patchedPackage;  // a patch leaves out what that one has
     std::string targetFolder;
     bool remove = false;
     bool fullInstall = true;  // else it is only advertised

@@ -46,6 +46,7 @@ PackageOutcome RunPackage(Call& call, PackageRun run, int resultParameter) {
         call.Store(resultParameter, "CANCEL");
         return PackageOutcome::Cancelled;
     }
+    if (run.isPatch) run.patchedPackage = KeptSetup(engine).FindFile(".msi");
     engine.AddMsiProperty("MSINTEMP", engine.setup.temporaryFolder);
     run.targetFolder = call.variables.NormalizePath("$TARGETDIR$");
     run.allUsers = call.variables.IsTrue("ALLUSERS");

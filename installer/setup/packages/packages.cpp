@@ -102,6 +102,7 @@ class Run {
             sources_.packages.push_back(file);
             wanted_.files[patch] = {DigestOfFile(file), false};
         }
+        if (!run_.patchedPackage.empty()) sources_.packages.push_back(run_.patchedPackage);
     }
 
     // Blocks that have been unpacked hold contents too.

@@ -531,14 +531,14 @@ TEST_F(PackageTest, APatchBringsOnlyWhatIsNewAndOutlivesRepairs) {
     const std::string value =
         "Write Registry | HKMU | text | SOFTWARE\\Beispiel\\Probe | Folder | $TARGETDIR$";
     const std::string rows =
-        "Create Shortcut | $TARGETDIR$\\menu | New | $TARGETDIR$\\bin\\engine.dll | | |\n" + value +
-        "new\nSet Variable | RESULT |\n";
-    const std::string others = ReplaceText(description, value, "Comment");
+        "Create Shortcut | $TARGETDIR$\\menu | New | $TARGETDIR$\\bin\\engine.dll | | |\n"
+        "Install Files | extra.txt | Extras | $TARGETDIR$\\new\n" +
+        value + "new\nSet Variable | RESULT |\n";
     const std::string changed = "Apply Patch | RESULT\n" + ReplaceText(description, value, value + "new");
     EXPECT_THROW(Build("C:\\media\\setup.msi", changed), std::runtime_error)
         << "behind \"Apply Patch\" nobody would run it";
     Build("C:\\media\\setup.msi",
-          ReplaceText(others, "Define Component | Engine",
+          ReplaceText(description, "Define Component | Engine",
                       rows + "Apply Patch | RESULT\nTerminate Install\nDefine Component | Engine"));
     EXPECT_LT(GetFileSize64("C:\\media\\setup.msp"), 3'000);
     ASSERT_EQ(Run(), "COMPLETE") << lastError;
@@ -550,6 +550,7 @@ TEST_F(PackageTest, APatchBringsOnlyWhatIsNewAndOutlivesRepairs) {
         EXPECT_EQ(ReadRegistryText(HKEY_CURRENT_USER, "SOFTWARE\\Beispiel\\Probe", "Folder"), folder + "new")
             << run;
         EXPECT_TRUE(FileExists("C:\\Apps\\Probe\\menu\\New.desktop")) << run;
+        EXPECT_EQ(GetFileSize64("C:\\Apps\\Probe\\new\\extra.txt"), 300'000) << "as the earlier setup has it";
         EXPECT_TRUE(FileExists("C:\\Apps\\Probe\\menu\\Probe.desktop")) << run;
         DeleteFile("C:\\Apps\\Probe\\bin\\engine.dll");
         ASSERT_EQ(Run(), "COMPLETE") << lastError;

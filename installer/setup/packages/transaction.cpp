@@ -217,6 +217,7 @@ void ContentSources::Read(std::map<std::string, std::string> wanted, const Take&
         if (wanted.contains(digest)) give(digest, ReadWholeFile(file).value_or(""));
     }
     for (const std::string& package : packages) {
+        if (wanted.empty()) return;
         ArchiveReader archive(package, "");
         while (const auto entry = archive.Next()) {
             if (wanted.contains(entry->name)) give(entry->name, archive.ReadAll());
