@@ -39,7 +39,7 @@ for place in "${TMPDIR:-/tmp}" "$HOME/.cache" "$HOME" /var/tmp; do
     done
     folder=$(mktemp -d "$place/setup.XXXXXX" 2> /dev/null) || continue
     exec 9> "$folder/holds" && flock 9 && mv "$folder/holds" "$folder/held"
-    echo '#!/bin/sh' > "$folder/try" && chmod +x "$folder/try" && "$folder/try" 2> /dev/null && break
+    { echo '#!/bin/sh' > "$folder/try" && chmod +x "$folder/try" && "$folder/try"; } 2> /dev/null && break
     rm -rf "$folder"
     folder=
 done

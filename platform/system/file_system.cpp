@@ -147,6 +147,14 @@ bool IsPipeOfOther(const std::string& linuxPath) {
     return stat(linuxPath.c_str(), &status) == 0 && S_ISFIFO(status.st_mode) && status.st_uid != geteuid();
 }
 
+bool IsLinkOfOther(const std::string& linuxPath) {
+    struct stat link = {}, folder = {};
+    if (lstat(linuxPath.c_str(), &link) != 0 || !S_ISLNK(link.st_mode)) return false;
+    const std::string around = std::filesystem::absolute(linuxPath).parent_path();
+    const bool isTrusted = link.st_uid == geteuid() || link.st_uid == 0;
+    return !isTrusted && stat(around.c_str(), &folder) == 0 && folder.st_uid != link.st_uid;
+}
+
 bool AttributesOf(const std::string& path, struct stat& status, DWORD& attributes) {
     if (lstat(path.c_str(), &status) != 0) return false;
     const bool isLink = S_ISLNK(status.st_mode);

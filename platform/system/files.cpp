@@ -122,7 +122,8 @@ void DeleteAtExit() {
 HANDLE OpenDiskFile(const std::string& path, DWORD access, DWORD share, DWORD disposition, DWORD flags) {
     struct stat status = {};
     const bool existed = stat(path.c_str(), &status) == 0;
-    if (existed && (S_ISDIR(status.st_mode) || IsPipeOfOther(path))) return Refuse(ERROR_ACCESS_DENIED);
+    const bool isTrap = IsPipeOfOther(path) || (access & GENERIC_WRITE && IsLinkOfOther(path));
+    if (isTrap || (existed && S_ISDIR(status.st_mode))) return Refuse(ERROR_ACCESS_DENIED);
     if (existed && (access & GENERIC_WRITE) && !(status.st_mode & S_IWUSR))
         return Refuse(ERROR_ACCESS_DENIED);
 

@@ -311,6 +311,10 @@ TEST(Files, AreNotHeldUpByOthers) {
         std::filesystem::remove(link);
         std::filesystem::create_symlink(precious, link);
         ASSERT_EQ(lchown(link.c_str(), isOurs ? 0 : other, 0), 0);
+        EXPECT_EQ(OpenStream(link, "r+") != nullptr, isOurs);
+        const HANDLE handle = Open(link.c_str(), GENERIC_WRITE, 0, OPEN_ALWAYS);
+        EXPECT_EQ(handle != INVALID_HANDLE_VALUE, isOurs);
+        CloseHandle(handle);
         EXPECT_TRUE(WritePrivateProfileString("a", "key", "new", link.c_str()));
         EXPECT_EQ(std::filesystem::is_symlink(link), isOurs);
         EXPECT_EQ(ReadWholeFile(precious) == "Dear Ann", !isOurs);

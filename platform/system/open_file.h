@@ -31,3 +31,5 @@ bool AttributesOf(const std::string& path, struct stat& status, DWORD& attribute
 bool IsDeviceOrPipe(const std::string& linuxPath);
 // Who opens one waits for as long as its owner likes.
 bool IsPipeOfOther(const std::string& linuxPath);
+// In a folder of several people it may be there to spoil what it leads to.
+bool IsLinkOfOther(const std::string& linuxPath);

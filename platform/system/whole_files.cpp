@@ -75,20 +75,11 @@ mode_t RightsOfCopy(mode_t source, int target) {
     return source & S_IXUSR ? rights | (rights & 0444) >> 2 : rights;
 }
 
-// In a folder of several people a link may be there to spoil what it leads to.
-bool IsOthersLink(const std::string& path) {
-    struct stat link = {}, folder = {};
-    if (lstat(path.c_str(), &link) != 0 || !S_ISLNK(link.st_mode)) return false;
-    const std::string around = fs::absolute(path).parent_path();
-    const bool isTrusted = link.st_uid == geteuid() || link.st_uid == 0;
-    return !isTrusted && stat(around.c_str(), &folder) == 0 && folder.st_uid != link.st_uid;
-}
-
 // Where the bytes belong when `path` is a link. The file takes the place of one that isn't to be followed.
 std::string FollowLinks(const std::string& path) {
     std::error_code error;
     const fs::path target = fs::canonical(path, error);
-    return error || IsOthersLink(path) ? path : target.string();
+    return error || IsLinkOfOther(path) ? path : target.string();
 }
 
 bool CopyBytes(int source, int target) {
@@ -112,6 +103,7 @@ Stream OpenStream(std::string_view path, const char* mode) {
     const bool isNew = std::string_view(mode).find('x') != std::string_view::npos;
     const int made = (appends || writes ? O_CREAT : 0) | (appends ? O_APPEND : 0) | (writes ? O_TRUNC : 0) |
                      (isNew ? O_EXCL : 0);
+    if (access != O_RDONLY && IsLinkOfOther(file)) return Fail(ERROR_ACCESS_DENIED), nullptr;
     const int number = open(file.c_str(), access | made | O_CLOEXEC, made ? RightsOfNew(file) : 0);
     if (number < 0) return FailWithErrno(errno), nullptr;
     return Stream(fdopen(number, mode));
