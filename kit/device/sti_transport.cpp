@@ -84,8 +84,10 @@ void SDKSTIPassthroughC::SetConnection(const std::string& text) {
 
 void SDKSTIPassthroughC::OpenStillImage(const std::string& name, bool local) {
     noDevice_ = false;
+    const bool isOneDigit = habits_.name == StiName::Place && name.size() == 1;
+    const std::string wanted = isOneDigit ? "0" + name : name;
     for (const StiScanner& scanner : Io().Scanners()) {
-        if (scanner.local != local || !EqualNoCase(NameOf(scanner), name) || !Offers(scanner)) continue;
+        if (scanner.local != local || !EqualNoCase(NameOf(scanner), wanted) || !Offers(scanner)) continue;
         if (Io().Open(scanner, timeout_)) return;
         if (!CommandThatOpensScanner().empty()) throw error::ScannerClosed;
         throw Io().IsTaken() ? error::DriverBusy : error::NoDevice;

@@ -160,9 +160,11 @@ TEST(Connections, ByTheirPlaceTellTheScanner) {
         EXPECT_EQ(found.size(), std::string(type) == "06" ? 3u : 4u);
         EXPECT_THAT(found, testing::IsSupersetOf({"STI - 00", "STI - 01", "NET - 00"}));
     }
-    device.SetConnection("STI - 01");
-    EXPECT_TRUE(device.MatchInquiry("06", "1", 36));
-    EXPECT_FALSE(device.MatchInquiry("07", "1", 36));
+    for (const char* connection : {"STI - 01", "sti - 1"}) {
+        device.SetConnection(connection);
+        EXPECT_TRUE(device.MatchInquiry("06", "1", 36));
+        EXPECT_FALSE(device.MatchInquiry("07", "1", 36));
+    }
 }
 
 // Fast ones, too, though they are one of the driver's by their names.

@@ -23,9 +23,9 @@ std::string GetPageCounters(SDKDriverBaseC& driver, const PageReader& pages) {
     std::string text;
     const auto add = [&](TagLong number) { text += (text.empty() ? "" : ",") + std::to_string(number); };
 
-    if (driver.GetTagLong(tag::CountersEnabled) == 1) {  // what the last page had; the next one counts on
-        const auto& [page, first, second, third] = pages.GetCounters();
-        if (driver.FindTag(1412)) add(page + 1);
+    if (driver.GetTagLong(tag::CountersEnabled) == 1) {  // as the last page left them
+        const auto& [next, first, second, third] = pages.GetCounters();
+        if (SDKTagBaseC* tag = driver.FindTag(1412)) add(next ? next : tag->GetLong());
         if (driver.FindTag(1770)) add(first + 1), add(second), add(third);
         return text;
     }

@@ -370,6 +370,24 @@ TEST_F(Dunlin, PrintsOnEachSheetAndCountsOn) {
     ExpectCantPrint("Case %Q", "Imprinter string is invalid.");
 }
 
+TEST_F(Dunlin, WhoKeepsTheImprintersNumbersHimselfLeavesNoneOut) {
+    constexpr int lastPage = 1763;
+    Start("s195");
+    const auto nextNumber = [&] {
+        char text[20] = "";
+        host->driver.Send(message::GetCounters, sizeof text, reinterpret_cast<LPARAM>(text));
+        return std::string(text);
+    };
+    host->Set(setting::ImprintText, "No %01S");
+    host->Set(setting::FirstNumber, 41);
+    EXPECT_EQ(nextNumber(), "41");
+    PutPaper("letter*3");
+    EXPECT_THAT(host->ScanAll(), SizeIs(3)) << host->ErrorText(host->end);
+    EXPECT_EQ(Printed().back(), "No 43");
+    EXPECT_EQ(host->Get(lastPage), 43);
+    EXPECT_EQ(nextNumber(), "44");
+}
+
 // ---- Trouble
 
 TEST_F(Dunlin, FaultsAreToldAndTheNextBatchWorks) {

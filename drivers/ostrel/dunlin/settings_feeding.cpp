@@ -104,6 +104,11 @@ std::string FetchCalibrationPrompt(SDKTagBaseC& tag) {
     }
 }
 
+// A page comes with the number of the next one.
+void StorePageNumber(SDKTagBaseC& tag, int element, TagLong next) {
+    tag.SetCellLong(element, next - 1);
+}
+
 // ---- The imprinter: applications number the four ways that letters can lie
 
 template <int bit>
@@ -176,6 +181,7 @@ std::span<const Setting> DunlinFeedingSettings() {
          .fetch = FetchOrientationBit<1>, .store = StoreOrientationBit<1>, .viewOf = {"ImprinterOrientation"},
          .texts = {{0, "Down"}, {1, "Up"}}},
         {.id = 5086, .name = "LastPageEndorser", .type = TypeAscii, .choice = AnyText("")},
+        {.name = "LastPageID", .saved = false, .isReport = true, .store = StorePageNumber},
         {.id = 5777, .name = "SupportsCounterTags", .choice = List({0, 1, 2}, 1)},
 
         {.name = "ColorCalibrate", .choice = One(1), .enabled = Not<hasWhiteBackground>},
