@@ -246,6 +246,18 @@ TEST_F(Fulmar, CutsDocumentsOutAndLeavesBlankOnesOut) {
     }
 }
 
+TEST_F(Fulmar, BlankSidesOfSmallSheetsAreLeftOutOfLetterPages) {
+    Start();
+    for (const auto& [kind, limit] : {std::pair{ImageKind::Lineart, BlankBitonal},
+                                      {ImageKind::Grey, BlankGrayscale},
+                                      {ImageKind::Colour, BlankColor}}) {
+        Choose(scan_type::Duplex, kind);
+        host->Set(limit, 1);
+        PutPaper("photo, cheque");  // nothing is on the photo's back
+        EXPECT_THAT(host->ScanAll(), testing::SizeIs(3)) << host->ErrorText(host->end);
+    }
+}
+
 TEST_F(Fulmar, TurnsWhatItCutsOut) {
     Start();
     Choose(scan_type::Feeder, ImageKind::Colour);
