@@ -1,7 +1,6 @@
 // From the first message to the last: what the driver can do without a scanner, finding the scanner, letting
 // it go.
 #include <algorithm>
-#include <string_view>
 #include <utility>
 
 #include "kit/driver/driver.h"
@@ -16,22 +15,6 @@
 namespace {
 
 constexpr int firstModel = 150;  // has the values that count for all models
-
-// Settings that exist before there is a scanner: those that choose one.
-bool IsNeededAtOpen(const SDKTagBaseC& tag) {
-    constexpr std::string_view names[] = {"ScannerID", "Configurations",  "Rescan",
-                                          "Config_1",  "Config_2",        "Config_3",
-                                          "Config_4",  "DefaultPageSize", "WiaHandle"};
-    const std::string_view name = tag.GetName();
-    return name.starts_with("Network") || std::ranges::find(names, name) != std::end(names);
-}
-
-// What the user has chosen stays when a scanner starts.
-bool KeepsValueAtStart(SDKTagBaseC& tag) {
-    const int id = tag.GetId();
-    return id == tag::ScannerId || (id >= 1536 && id <= 1540) || id == 32767 ||
-           tag.GetName() == std::string_view("Rescan");
-}
 
 HWND FindApplicationWindow() {
     if (const HWND active = GetActiveWindow()) return active;
@@ -48,7 +31,7 @@ void SDKDriverBaseC::OnOpen() {
     SetUpHelp(firstModel);
     LW1_LoadLocalization((SDKGetModuleBaseName() + ".loc").c_str());
     for (SDKTagBaseC& tag : Tags()) {
-        if (!IsNeededAtOpen(tag)) continue;
+        if (!tag.IsOfConnection()) continue;
         tag.Init();
         tag.ResetAllCells();
     }
@@ -83,10 +66,10 @@ void SDKDriverBaseC::OnStart() {
     {
         const UnrestrictedSettings all(*this);
         for (SDKTagBaseC& tag : Tags()) {
-            if (!IsNeededAtOpen(tag)) tag.Init();
+            if (!tag.IsOfConnection()) tag.Init();
         }
     }
-    ResetAllTags(KeepsValueAtStart);
+    ResetAllTags([](SDKTagBaseC& tag) { return tag.IsOfConnection(); });
     SetUpHelp(model);
     State().started = true;
     Device().LockedCall();

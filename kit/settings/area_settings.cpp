@@ -471,7 +471,7 @@ std::span<const Setting> standard::AreaSettings() {
 
         {.id = tag::PageSize, .name = "PageSize", .type = TypeAscii, .choice = PageSizes, .reported = false,
          .afterStore = ResetArea},
-        {.id = tag::DefaultPageSize, .name = "DefaultPageSize", .type = TypeAscii, .choice = DefaultPageSizes,
+        {.id = tag::DefaultPageSize, .name = "DefaultPageSize", .isOfConnection = true, .type = TypeAscii, .choice = DefaultPageSizes,
          .saved = false, .afterStore = KeepDefaultPageSize},
         {.id = tag::PlatenLength, .name = "PlatenLength", .choice = PlatenLengths, .declared = HasPlaten, .saved = false},
 

@@ -214,12 +214,12 @@ bool HasScanners(SDKTagBaseC& config) {
 std::span<const Setting> standard::DeviceSettings() {
     // clang-format off
     static const Setting settings[] = {
-        {.id = tag::Configurations, .name = "Configurations", .type = TypeAscii, .choice = OneText("Select Device"),
+        {.id = tag::Configurations, .name = "Configurations", .isOfConnection = true, .type = TypeAscii, .choice = OneText("Select Device"),
          .saved = false},
-        {.id = tag::Configuration, .name = "Config_1", .type = TypeAscii, .choice = Scanners, .saved = false,
+        {.id = tag::Configuration, .name = "Config_1", .isOfConnection = true, .type = TypeAscii, .choice = Scanners, .saved = false,
          .afterStore = KeepScanner, .reset = ResetScanner},
-        {.id = tag::ScannerId, .name = "ScannerID", .type = TypeAscii, .choice = Any(), .saved = false, .reset = KeepValue},
-        {.name = "Rescan", .choice = Range(0, 1), .enabled = CanRescan, .store = Rescan},
+        {.id = tag::ScannerId, .name = "ScannerID", .isOfConnection = true, .type = TypeAscii, .choice = Any(), .saved = false, .reset = KeepValue},
+        {.name = "Rescan", .isOfConnection = true, .choice = Range(0, 1), .enabled = CanRescan, .store = Rescan},
 
         {.id = tag::Feeder, .name = "Feeder", .choice = FeederCode, .saved = false},
         {.id = tag::MaxPages, .name = "MaxPages", .choice = MaximumPages, .saved = false},

@@ -111,6 +111,8 @@ struct Setting {
     const char* name = nullptr;
     // Rules and dialogs find it, but it is 0 or "" for ever; applications, users and settings files don't see it.
     bool isSilent = false;
+    // Which scanner it is: there before one is found, and left as it is when one starts.
+    bool isOfConnection = false;
     // Its number follows the side that "Window" selects: while that is both, what it is a key of is stored for both.
     bool followsWindow = false;
     TagType type = TagType{};                   // TypeLong unless it says otherwise
@@ -186,6 +188,7 @@ class SDKTagBaseC {
     bool IsSaved();
     bool IsKept();                // ... or others are in its place
     bool SaysWhatIsKept() const;  // its row does: whether it is saved, or what else becomes of its value
+    bool IsOfConnection() const { return row_.isOfConnection; }
     bool AcceptsReportedValue() const { return row_.reported.value_or(true); }
     bool IsReport() const { return row_.isReport; }
     bool CountsSheets() const { return row_.countsSheets; }

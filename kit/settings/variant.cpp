@@ -25,6 +25,7 @@ Setting Completed(const Setting& row, const Setting& base) {
     if (all.texts.size() == 0) Inherit(all.text, base.text);
     if (!all.text) Inherit(all.texts, base.texts);
     Inherit(all.id, base.id);
+    Inherit(all.isOfConnection, base.isOfConnection);
     Inherit(all.followsWindow, base.followsWindow);
     Inherit(all.type, base.type);
     Inherit(all.keys, base.keys);

@@ -44,10 +44,10 @@ static const Setting own[] = {
     {.id = 5102, .name = "BlackBorderRemoval", .choice = choice::List({0, 1}), .saved = true},
 
     // A scanner that other computers may use
-    {.id = 1810, .name = "NetworkLocalConfig", .type = TypeAscii, .choice = LocalScanners},
-    {.name = "NetworkSharedConfig", .type = TypeAscii, .choice = SharedScanners},
-    {.id = 1811, .name = "NetworkAddShareName", .type = TypeAscii, .choice = choice::AnyText("")},
-    {.id = 1812, .name = "NetworkAddTimeout", .choice = choice::Range(0, 600, 1, 60)},
+    {.id = 1810, .name = "NetworkLocalConfig", .isOfConnection = true, .type = TypeAscii, .choice = LocalScanners},
+    {.name = "NetworkSharedConfig", .isOfConnection = true, .type = TypeAscii, .choice = SharedScanners},
+    {.id = 1811, .name = "NetworkAddShareName", .isOfConnection = true, .type = TypeAscii, .choice = choice::AnyText("")},
+    {.id = 1812, .name = "NetworkAddTimeout", .isOfConnection = true, .choice = choice::Range(0, 600, 1, 60)},
 
     // The scanner's own
     {.id = 5048,
