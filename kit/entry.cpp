@@ -1,6 +1,7 @@
 #include "kit/entry.h"
 
 #include "kit/dialogs/choice_texts.h"
+#include "kit/dialogs/control_states.h"
 #include "kit/module/catch_error.h"
 #include "kit/settings/table_faults.h"
 #include "platform/system/module.h"
@@ -91,25 +92,26 @@ ResultWord QelMain(void* block, UINT message, WPARAM param1, LPARAM param2) {
     return instance->object->Answer(message, param1, param2);
 }
 
-void SDKFindFaultsFunc(SDKDriverBaseC& driver, std::vector<std::string>& faults) {
-    const SettingsChange undone(driver);
-    if (const int code = CatchError([&] { faults = FindTableFaults(driver); }))
-        faults.push_back("one of the rules fails with " + std::to_string(code));
-}
-
-void SDKListChoicesFunc(SDKDriverBaseC& driver, std::vector<std::string>& texts) {
-    CatchError([&] { texts = ChoiceTexts(driver); });
-}
-
-void SDKListControlsFunc(SDKDriverBaseC& driver, std::vector<ControlState>& controls) {
-    CatchError([&] { controls = ListControls(driver); });
-}
-
-void SDKFindControlFaultsFunc(SDKDriverBaseC& driver, std::vector<std::string>& faults) {
-    CatchError([&] { faults = FindControlFaults(driver); });
-}
-
-void SDKListSettingsFunc(SDKDriverBaseC& driver, std::map<std::string, std::string>& settings,
-                         bool onlyKept) {
-    CatchError([&] { settings = ListSettings(driver, onlyKept); });
+const DriverChecks& SDKCheckFunc() {
+    using Texts = std::vector<std::string>;
+    static constexpr DriverChecks checks{
+        .findFaults =
+            [](SDKDriverBaseC& driver, Texts& faults) {
+                const SettingsChange undone(driver);
+                if (const int code = CatchError([&] { faults = FindTableFaults(driver); }))
+                    faults.push_back("one of the rules fails with " + std::to_string(code));
+            },
+        .findControlFaults = [](SDKDriverBaseC& driver,
+                                Texts& faults) { CatchError([&] { faults = FindControlFaults(driver); }); },
+        .listChoices = [](SDKDriverBaseC& driver,
+                          Texts& texts) { CatchError([&] { texts = ChoiceTexts(driver); }); },
+        .listControls =
+            [](SDKDriverBaseC& driver, std::vector<ControlState>& controls) {
+                CatchError([&] { controls = ListControls(driver); });
+            },
+        .listSettings =
+            [](SDKDriverBaseC& driver, std::map<std::string, std::string>& settings, bool onlyKept) {
+                CatchError([&] { settings = ListSettings(driver, onlyKept); });
+            }};
+    return checks;
 }

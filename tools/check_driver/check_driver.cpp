@@ -22,6 +22,7 @@
 #include <string>
 #include <vector>
 
+#include "kit/driver_checks.h"
 #include "platform/dialogs/dialog_faults.h"
 #include "platform/system/debug.h"
 #include "platform/system/ini.h"
@@ -47,36 +48,12 @@ struct Request {
     std::map<int, LONG> settings;
 };
 
-// What the kit exports for this program.
-struct KitExports {
-    using ShowDialog = LRESULT(void* driver, LPARAM name);
-    using FindFaults = void(void* driver, std::vector<std::string>& faults);
-    using ListChoices = void(void* driver, std::vector<std::string>& texts);
-    using ListControls = void(void* driver, std::vector<ControlState>& controls);
-    using ListSettings = void(void* driver, std::map<std::string, std::string>& settings, bool onlyKept);
-
-    explicit KitExports(HMODULE module)
-        : showDialog(FindExport<ShowDialog>(module, "SDKShowDialogFunc")),
-          findFaults(FindExport<FindFaults>(module, "SDKFindFaultsFunc")),
-          listChoices(FindExport<ListChoices>(module, "SDKListChoicesFunc")),
-          findControlFaults(FindExport<FindFaults>(module, "SDKFindControlFaultsFunc")),
-          listControls(FindExport<ListControls>(module, "SDKListControlsFunc")),
-          listSettings(FindExport<ListSettings>(module, "SDKListSettingsFunc")) {}
-
-    ShowDialog* showDialog;
-    FindFaults* findFaults;
-    ListChoices* listChoices;
-    FindFaults* findControlFaults;
-    ListControls* listControls;
-    ListSettings* listSettings;
-};
-
 // One model of the driver, open as long as this lives.
 class OpenModel {
   public:
     OpenModel(const Request& request, HMODULE module, int number, const std::string& name,
               Translations& translations)
-        : request_(request), module_(module), kit_(module), number_(number), translations_(translations) {
+        : request_(request), module_(module), number_(number), translations_(translations) {
         translations_.AddName(name);
         translations_.AddName(name + " on None");  // so applications call it, too
         WritePrivateProfileString(request.driver.c_str(), "Model", name.c_str(), "setscan.ini");
@@ -91,21 +68,19 @@ class OpenModel {
 
     int Check() {  // the number of faults
         if (faults_ > 0) return faults_;
-        if (!kit_.findFaults) {  // it isn't built on the kit
+        if (!checks_) {  // it isn't built on the kit
             CheckDialog("setup", [this] { driver_.Send(message::ShowSetupDialog, 0, LPARAM{0}); });
             return faults_;
         }
         std::vector<std::string> faults;
-        kit_.findFaults(Driver(), faults);
+        checks_->findFaults(*Driver(), faults);
         for (const std::string& fault : faults) Complain(fault);
         CheckChoices();
         CheckScans();
         for (const auto& [setting, value] : request_.settings) driver_.Send(message::SetLong, setting, value);
         for (const std::string& dialog : DialogNames(module_))
             if (!IsVariant(dialog)) {
-                const auto show = [&] {
-                    kit_.showDialog(Driver(), reinterpret_cast<LPARAM>(dialog.c_str()));
-                };
+                const auto show = [&] { showDialog_(Driver(), reinterpret_cast<LPARAM>(dialog.c_str())); };
                 if (CheckDialog(dialog, show)) UseDialog(dialog, show);
             }
         for (const ShownMessage& box : user_.messages())
@@ -114,6 +89,11 @@ class OpenModel {
     }
 
   private:
+    static const DriverChecks* FindChecks(HMODULE module) {
+        const auto checks = FindExport<const DriverChecks&()>(module, "SDKCheckFunc");
+        return checks ? &checks() : nullptr;
+    }
+
     static bool IsVariant(const std::string& dialog) {  // SETDIALOG_151: opens in place of SETDIALOG
         const std::size_t end = dialog.find_last_not_of("0123456789");
         return end != std::string::npos && end + 1 < dialog.size() && dialog[end] == '_';
@@ -128,7 +108,7 @@ class OpenModel {
             isThere = true;
             faults = CheckPages(window, PicturePath(dialog), [this](HWND page) {
                 std::vector<std::string> faults;
-                if (kit_.findControlFaults) kit_.findControlFaults(Driver(), faults);
+                if (checks_) checks_->findControlFaults(*Driver(), faults);
                 std::ranges::move(FindDialogFaults(page), std::back_inserter(faults));
                 std::ranges::move(translations_.FindForeign(TextsOf(page)), std::back_inserter(faults));
                 return faults;
@@ -145,7 +125,7 @@ class OpenModel {
     void UseDialog(const std::string& dialog, const std::function<void()>& show) {
         const auto controls = [this] {
             std::vector<ControlState> controls;
-            kit_.listControls(Driver(), controls);
+            checks_->listControls(*Driver(), controls);
             return controls;
         };
         driver_.Send(message::SaveTagValues);
@@ -156,7 +136,7 @@ class OpenModel {
 
     std::map<std::string, std::string> GetSettings(bool onlyKept) const {
         std::map<std::string, std::string> settings;
-        kit_.listSettings(Driver(), settings, onlyKept);
+        checks_->listSettings(*Driver(), settings, onlyKept);
         return settings;
     }
 
@@ -178,7 +158,7 @@ class OpenModel {
 
     void CheckChoices() {
         std::vector<std::string> texts;
-        kit_.listChoices(Driver(), texts);
+        checks_->listChoices(*Driver(), texts);
         for (const std::string& fault : translations_.FindForeign(texts)) Complain("settings: " + fault);
     }
 
@@ -194,11 +174,16 @@ class OpenModel {
         std::printf("%s, model %d: %s\n", request_.driver.c_str(), number_, fault.c_str());
     }
 
-    void* Driver() const { return static_cast<SDKHandleBlock*>(driver_.context)->driver; }
+    SDKDriverBaseC* Driver() const {
+        return static_cast<SDKDriverBaseC*>(static_cast<SDKHandleBlock*>(driver_.context)->driver);
+    }
 
     const Request& request_;
     const HMODULE module_;
-    const KitExports kit_;
+    LRESULT (*const showDialog_)
+    (SDKDriverBaseC*, LPARAM name) = FindExport<LRESULT(SDKDriverBaseC*, LPARAM)>(module_,
+                                                                                  "SDKShowDialogFunc");
+    const DriverChecks* const checks_ = FindChecks(module_);
     const int number_;
     Translations& translations_;
     ModuleRecord driver_;
