@@ -81,6 +81,7 @@ class ProcessLock {
         std::ranges::replace(fileName, '/', '-');
         const std::string path = LinuxPath(TempFolder()) + "/" + fileName;
         Descriptor file(open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600));
+        if (file < 0) return true;  // where nothing can be written it does without
         const Deadline end(static_cast<DWORD>(patience.count()));
         while (flock(file, LOCK_EX | LOCK_NB) != 0) {
             if (end.Passed()) return false;
