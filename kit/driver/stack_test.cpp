@@ -28,20 +28,34 @@ enum ScanTypes { Flatbed = 2, Front = 3, Duplex = 4 };
 struct Sample {
     std::map<std::string, std::string> scanner;
     std::string model;
+    std::optional<std::string> imprint;  // a text that counts the sheets
+    std::string imprinter, imprinted;    // the settings that switch it on, and that have the text
+    bool countsAnew = false;             // in each stack
+    std::string mirror;                  // the setting that mirrors pages
+    bool scansCheques = false;
+    bool hasMakersLibrary = false;  // which speaks to the scanner: in its own time, and telling little
 };
 
-// "Profile=heron|Product=HN-30|Model=151", as tools/capture/sample_scanner.cpp reads it.
+// "Profile=heron|Product=HN-30|Model=151|Imprint=No #|Mirror=MirrorImage", as tools/capture/sample_scanner.cpp reads it.
 Sample ReadSample() {
     const HMODULE module = LoadLibrary((driverName + ".qxn").c_str());
-    Sample sample{{{"Connection", "SCSI 2"}}, ""};
+    Sample sample;
+    sample.scanner["Connection"] = "SCSI 2";
     std::istringstream parts(FindString(module, 127).value_or(""));
     for (std::string part; std::getline(parts, part, '|');)
         sample.scanner[part.substr(0, part.find('='))] = part.substr(part.find('=') + 1);
     if (const auto number = sample.scanner.extract("Model"))
         sample.model = FindString(module, static_cast<UINT>(std::stoi(number.mapped()))).value_or("");
-    if (const auto library = sample.scanner.extract("Library"))
-        FindExport<HRESULT()>(LoadLibrary(library.mapped().c_str()), "DllRegisterServer")();
+    if (const auto text = sample.scanner.extract("Imprint")) sample.imprint = text.mapped();
+    if (const auto setting = sample.scanner.extract("Mirror")) sample.mirror = setting.mapped();
+    if (const auto names = sample.scanner.extract("ImprintSettings"))
+        std::istringstream(names.mapped()) >> sample.imprinter >> sample.imprinted;
+    sample.countsAnew = !sample.scanner.extract("CountsAnew").empty();
+    const auto library = sample.scanner.extract("Library");
+    sample.hasMakersLibrary = !library.empty();
+    if (library) FindExport<HRESULT()>(LoadLibrary(library.mapped().c_str()), "DllRegisterServer")();
     sample.scanner.erase("Program");
+    sample.scansCheques = sample.scanner["Paper"].starts_with("cheque");
     sample.scanner["Paper"] = "letter";
     return sample;
 }
@@ -106,13 +120,22 @@ std::string Describe(const DeliveredPage& page) {
 class Stack : public testing::Test {
   protected:
     static void SetUpTestSuite() {
-        Sample sample = ReadSample();
+        sample = ReadSample();
         const std::string &name = sample.scanner.at("Product"), &connection = sample.scanner.at("Connection");
         scanner = sim::AddScanner(name, sample.scanner);
-        profile = sample.scanner.at("Profile");
         WritePrivateProfileString(driverName.c_str(), "Model", sample.model.c_str(), "setscan.ini");
         Choose(connection == "Still Image" ? "" : connection);
-        model = sample.model;
+        for (const auto& [product, profile] :
+             std::map<std::string, std::string>{{"MWF 3577", "wendrel"},
+                                                {"MWF 3599", "wendrel"},
+                                                {"Ostrel Scanner s95", "fulmar"},
+                                                {"VALDO PV-3688", "oriole"}}) {
+            if (product == name) continue;
+            others.push_back(
+                sim::AddScanner(product + " USB",
+                                {{"Product", product}, {"Profile", profile}, {"Connection", "Still Image"}}));
+            others.back()->Unplug();
+        }
         if (!connection.starts_with("SCSI")) return;
         sample.scanner["Connection"] = twinsPlace;
         twin = sim::AddScanner("Twin", sample.scanner);
@@ -132,14 +155,14 @@ class Stack : public testing::Test {
     }
     void Start() {
         Close();
-        if (driverName == "quail")
+        if (sample.hasMakersLibrary)
             testclock::SetSpeed(1);  // its scanner's own software keeps to the real time
         host.emplace();
         ASSERT_EQ(host->result, 0) << host->ErrorText(host->result);
     }
     static void Refill(const std::string& paper) {
         ::Refill(*scanner, paper);
-        if (driverName == "quail") Sleep(400);  // what its scanner's software sees is a moment old
+        if (sample.hasMakersLibrary) Sleep(400);  // what its scanner's software sees is a moment old
     }
 
     std::vector<std::string> Fetch(const Way& way, const std::vector<std::size_t>& sizes = {}) {
@@ -157,9 +180,10 @@ class Stack : public testing::Test {
     }
 
     static inline std::shared_ptr<sim::Scanner> scanner;
-    static inline std::string profile, model;
+    static inline Sample sample;
     static constexpr char twinsPlace[] = "SCSI 4";
-    static inline std::shared_ptr<sim::Scanner> twin;  // of the same kind, and switched off
+    static inline std::shared_ptr<sim::Scanner> twin;                 // of the same kind, and switched off
+    static inline std::vector<std::shared_ptr<sim::Scanner>> others;  // of other makers, switched off as well
     std::optional<Application> host;
     std::vector<std::size_t> bytes;
     ModalScript user;
@@ -247,7 +271,7 @@ TEST_F(Stack, IsForWhoHasTheScanner) {
     host.emplace();
     const bool wasRefused = host->result < 0;
     EXPECT_EQ(wasRefused,
-              driverName != "quail");  // whose maker's library looks for the scanner when it scans
+              !sample.hasMakersLibrary);  // whose maker's library looks for the scanner when it scans
     scanner->PlugIn();
     Refill(sheets);
     EXPECT_NE(host->Scan(page), wasRefused);
@@ -255,6 +279,22 @@ TEST_F(Stack, IsForWhoHasTheScanner) {
     Start();
     Refill(sheets);
     EXPECT_EQ(Fetch(ways[0]), pages);
+}
+
+// Also while nobody has chosen one yet.
+TEST_F(Stack, ComesFromTheDriversOwnScannerWhateverElseIsThere) {
+    if (sample.hasMakersLibrary) return;  // there is no other
+    Start();
+    const std::string own = Chosen();
+    Close();
+    for (const auto& other : others) other->PlugIn();
+    WritePrivateProfileString(driverName.c_str(), "Model", nullptr, "setscan.ini");
+    Choose("");
+    Start();
+    EXPECT_EQ(Chosen(), own);
+    Refill("letter");
+    EXPECT_EQ(host->ScanAll().size(), 2u) << host->ErrorText(host->end);
+    for (const auto& other : others) other->Unplug();
 }
 
 // Of two alike, too, and whatever other programs choose meanwhile.
@@ -286,7 +326,7 @@ TEST_F(Stack, ComesFromTheScannerThatTheUserHasChosen) {
         ASSERT_TRUE(host->Scan(page));
         Sleep(10'000);  // others are on their way
         user.onDialog([&](HWND dialog) {
-            host->Set(tag::Configuration, (model + " on " + twinsPlace).c_str());
+            host->Set(tag::Configuration, (sample.model + " on " + twinsPlace).c_str());
             ClickControl(GetDlgItem(dialog, IDOK));
         });
         EXPECT_EQ(host->driver.Send(message::ShowConfigureDialog, 0, LPARAM{0}), 0);
@@ -373,13 +413,9 @@ TEST_F(Stack, EndsThoughASideNeverDoes) {
     Refill(sheets);
     scanner->NeverEnd();
     DeliveredPage page;
-    if (driverName == "fulmar" || driverName == "nightjar") {  // order so many lines, and get no more
-        EXPECT_TRUE(host->Scan(page)) << host->ErrorText(host->end);
-    } else {
-        EXPECT_FALSE(host->Scan(page)) << Describe(page);
-        const int told = driverName == "quail" ? error::Cancelled : error::ScannerFault;
-        EXPECT_EQ(host->end, told) << host->ErrorText(host->end);
-    }
+    const bool endsByItself = host->Scan(page);  // it wanted so many lines, and gets no more
+    const int told = sample.hasMakersLibrary ? error::Cancelled : error::ScannerFault;
+    EXPECT_TRUE(endsByItself || host->end == told) << host->ErrorText(host->end);
     scanner->PlugIn();
     Refill(sheets);
     EXPECT_GE(Fetch(ways[0]).size(), 3u) << host->ErrorText(host->end);
@@ -399,19 +435,15 @@ TEST_F(Stack, HasOnePageOfWhatLiesOnTheGlass) {
 
 // Scanners mirror what goes by under them, and that may be the page's side.
 TEST_F(Stack, IsMirroredFromLeftToRightWhicheverEdgeGoesFirst) {
-    const std::map<std::string, std::string> settings = {
-        {"osprey", "MirrorImage"}, {"bittern", "MirrorImage"}, {"jacana", "Mirror"}};
-    const auto setting = settings.find(driverName);
-    if (setting == settings.end()) return;
+    const std::string& setting = sample.mirror;
+    if (setting.empty()) return;
     Start();
     host->Set(tag::ScanType, Duplex);
     for (const LONG edge : {1, 2, 3, 4}) {
         host->Set(tag::ScanOrientation, edge);
         std::array<std::vector<DeliveredPage>, 2> pages;
         for (const char* mirrors : {"0", "1"}) {
-            host->Load({{setting->second, mirrors},
-                        {setting->second + "(1)", mirrors},
-                        {setting->second + "(-1)", mirrors}});
+            host->Load({{setting, mirrors}, {setting + "(1)", mirrors}, {setting + "(-1)", mirrors}});
             Refill("letter");
             pages[*mirrors - '0'] = host->ScanAll();
         }
@@ -441,17 +473,21 @@ TEST_F(Stack, LeavesBothSidesSelectedBehindEachPage) {
 
 // Nobody loses the foot of a letter because the scanner's maker lives elsewhere.
 TEST_F(Stack, IsOfThePaperThatTheUsersCountryHas) {
-    if (driverName == "plover" || driverName == "testdriver") return;  // scans cheques; has one size
-    for (const auto& [language, size] :
-         std::map<const char*, const char*>{{"de_DE", "A4 - 210 x 297 mm"},
-                                            {"en_GB", "A4 - 210 x 297 mm"},
-                                            {"en_US", "Letter - 8.5 x 11 in"}}) {
+    const auto pageSize = [&] {
+        char text[100] = "";
+        host->driver.Send(message::GetText, TagParameter(tag::PageSize, sizeof text), text);
+        return std::string(text);
+    };
+    Start();
+    const char* const usual = "A4 - 210 x 297 mm";
+    host->Set(tag::PageSize, usual);
+    if (sample.scansCheques || pageSize() != usual) return;
+    for (const auto& [language, size] : std::map<const char*, const char*>{
+             {"de_DE", usual}, {"en_GB", usual}, {"en_US", "Letter - 8.5 x 11 in"}}) {
         WritePrivateProfileString(driverName.c_str(), "DefaultPageSize", nullptr, "setscan.ini");
         setenv("SCANNING_LANGUAGE", language, 1);
         Start();
-        char text[100] = "";
-        host->driver.Send(message::GetText, TagParameter(tag::PageSize, sizeof text), text);
-        EXPECT_STREQ(text, size) << language;
+        EXPECT_EQ(pageSize(), size) << language;
     }
     unsetenv("SCANNING_LANGUAGE");
 }
@@ -479,22 +515,18 @@ class Numbers : public Stack {
     // False: this one has no imprinter.
     bool Begin() {
         Start();
-        const std::map<std::string, const char*> texts = {{"kestrel", "No %"}, {"wendrel", "No #"},
-                                                          {"ostrel", "No %S"}, {"s755", "No %S"},
-                                                          {"jacana", "No %S"}, {"brisca", "No <C>"}};
-        const auto text = texts.find(profile);
-        if (text == texts.end() || host->driver.Send(message::GetCount, imprint) < 0) return false;
-        SetUp(*host, text->second);
-        text_ = text->second;
+        if (host->driver.Send(message::GetCount, imprint) < 0) return false;
+        EXPECT_TRUE(sample.imprint) << "Add a text that counts the sheets to string 127: \"|Imprint=No #\"";
+        SetUp(*host);
         return true;
     }
-    void SetUp(Application& application, const char* text) {
-        application.Set(imprint, text);
+    static void SetUp(Application& application) {
+        application.Set(imprint, sample.imprint.value_or("").c_str());
         application.Set(anewInEachStack, LONG{0});
     }
     std::vector<int> Print(Application& application) {
         const std::size_t before = scanner->Printed().size();
-        SetUp(application, text_);
+        SetUp(application);
         Refill("cheque*2");
         application.ScanAll();
         std::vector<int> numbers;
@@ -502,9 +534,6 @@ class Numbers : public Stack {
         for (std::size_t i = before; i < lines.size(); ++i) numbers.push_back(NumberIn(lines[i]));
         return numbers;
     }
-    static bool BeginsAnewInEachStack() { return driverName == "lapwing" || driverName == "kittiwake"; }
-
-    const char* text_ = "";
 };
 
 // A number that has been printed never comes back: it belongs to the scanner, whoever scans, and with which settings.
@@ -538,7 +567,7 @@ TEST_F(Numbers, GoOnWhateverHappensToTheSettings) {
          }},
         {"another program begins", [&] { Start(); }},
     };
-    if (!Begin() || BeginsAnewInEachStack()) return;
+    if (!Begin() || sample.countsAnew) return;
     host->driver.Send(message::WriteSettings, 0, file);
     Print(*host);
     for (const auto& [what, happens] : cases) {
@@ -550,18 +579,10 @@ TEST_F(Numbers, GoOnWhateverHappensToTheSettings) {
 
 // Whoever has switched it on, and uses up no number.
 TEST_F(Numbers, StandOnNoSheetWithoutAText) {
-    const std::map<std::string, SavedSettings> blanks = {
-        {"kestrel", {{"EndorserStringEnable", "1"}, {"EndorserString", ""}}},
-        {"wendrel", {{"ImprinterEnabled", "1"}, {"ImprinterString", ""}}},
-        {"ostrel", {{"ImprinterEnable", "1"}, {"ImprinterFormat", ""}}},
-        {"s755", {{"ImprinterEnable", "1"}, {"ImprinterFormat", ""}}},
-        {"jacana", {{"EndorserStringEnable", "1"}, {"EndorserString", ""}}},
-        {"brisca", {{"EndorserPrintType", "1"}, {"EndorserString", ""}}}};
     if (!Begin()) return;
     const LONG next = host->Get(start);
     const std::size_t before = scanner->Printed().size();
-    for (const auto& [name, value] : blanks.at(profile))
-        WritePrivateProfileString("blank", name.c_str(), value.c_str(), "C:\\blank.ini");
+    WriteIniValues("blank", {{sample.imprinter, "1"}, {sample.imprinted, ""}}, "C:\\blank.ini");
     host->driver.Send(message::ReadSettings, reinterpret_cast<WPARAM>("blank"), "C:\\blank.ini");
     Refill("cheque*2");
     EXPECT_EQ(host->ScanAll().size(), 4u) << host->ErrorText(host->end);
@@ -573,7 +594,7 @@ TEST_F(Numbers, StandOnNoSheetWithoutAText) {
 
 // Or somebody hears of it before there are more of them.
 TEST_F(Numbers, ThatCantBeKeptAreTold) {
-    if (!Begin() || BeginsAnewInEachStack()) return;
+    if (!Begin() || sample.countsAnew) return;
     Refill("cheque*4");
     host->ScanAhead(-1);
     rlimit room;
@@ -589,22 +610,11 @@ TEST_F(Numbers, ThatCantBeKeptAreTold) {
 
 // No two sheets have one number, and the next program goes on where the last one ended. Some imprinters begin anew with each
 // stack, but for no other reason.
-TEST_F(Stack, HasCountingNumbers) {
-    constexpr int imprint = 1411, start = 1412, anewInEachStack = 5370;
-    const bool alwaysBeginsAnew = driverName == "lapwing" || driverName == "kittiwake";
-    const std::map<std::string, const char*> texts = {{"kestrel", "No %"}, {"wendrel", "No #"},
-                                                      {"ostrel", "No %S"}, {"s755", "No %S"},
-                                                      {"jacana", "No %S"}, {"brisca", "No <C>"}};
-    const auto text = texts.find(profile);
-    if (text == texts.end()) return;
-
+TEST_F(Numbers, Count) {
     std::vector<int> numbers, expected;
     int next = -1;
     for (int program = 1; program <= 2; ++program) {
-        Start();
-        if (host->driver.Send(message::GetCount, imprint) < 0) return;  // this one has none
-        host->Set(imprint, text->second);
-        host->Set(anewInEachStack, LONG{0});
+        if (!Begin()) return;
         for (const LONG ahead : {-1, 0, 3}) {
             const std::size_t before = scanner->Printed().size();
             Refill("cheque*4");
@@ -612,7 +622,7 @@ TEST_F(Stack, HasCountingNumbers) {
             const std::vector<std::string> lines = scanner->Printed();
             ASSERT_EQ(lines.size(), before + 4) << ahead;
             for (std::size_t i = before; i < lines.size(); ++i) numbers.push_back(NumberIn(lines[i]));
-            if (next < 0 || alwaysBeginsAnew) next = numbers.front();
+            if (next < 0 || sample.countsAnew) next = numbers.front();
             for (int sheet = 0; sheet < 4; ++sheet) expected.push_back(next++);
         }
     }

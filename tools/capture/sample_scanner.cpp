@@ -10,7 +10,8 @@
 //
 // Model is the number of the model's name. Program may be left out, and Connection too ("SCSI 2"). Library is one of the
 // maker's with classes that the driver needs. Files are copied into Folder, where programs look for them
-// ("Files=heron.ds heron.ini|Folder=C:\\Windows\\twain_32\\heron"). Everything else goes to the simulated scanner
+// ("Files=heron.ds heron.ini|Folder=C:\\Windows\\twain_32\\heron"). Some keys are for the driver's test alone: Imprint,
+// ImprintSettings, CountsAnew, Mirror (kit/driver/stack_test.cpp). Everything else goes to the simulated scanner
 // (sim/README.md); without a Product there is none.
 //
 // The computer has a root folder of its own (SCANNING_ROOT), not that of a real scanner.
