@@ -288,7 +288,7 @@ TEST_F(Jacana, FaultsAreToldAndTheNextBatchWorks) {
     ExpectTellsFaults(
         *host, *scanner,
         {{"Error loading or ejecting paper.", [&] { scanner->FailPage(2, Trouble::Jam); }},
-         {"Double feed detected.", [&] { scanner->FailPage(2, Trouble::DoubleFeed); }},
+         {"Two sheets were fed at once.", [&] { scanner->FailPage(2, Trouble::DoubleFeed); }},
          {"The ADF has been lifted. Close ADF before scanning.", [&] { scanner->OpenCover(true); }},
          {"check its cable", [&] { scanner->UnplugAfter(100'000); }},
          {"No page", [&] { scanner->TakePaperOut(); }}},

@@ -492,6 +492,21 @@ TEST_F(Stack, IsOfThePaperThatTheUsersCountryHas) {
     unsetenv("SCANNING_LANGUAGE");
 }
 
+// Two sheets that went in together are taken out and scanned once more: of neither is half a sheet delivered.
+TEST_F(Stack, HasBothSidesOfASheetOrNone) {
+    if (driverName == "quail") return;  // its maker's library hands over each side as soon as it has it
+    Start();
+    constexpr int detects = 5048, byThickness = 5318, stops = 5422;
+    for (const int setting : {detects, byThickness, stops}) host->Set(setting, 1);
+    host->Set(tag::ScanType, Duplex);
+    for (const LONG ahead : {-1, 0}) {
+        host->ScanAhead(ahead);
+        Refill("letter*4");
+        scanner->FailPage(2, sim::Trouble::DoubleFeed);
+        EXPECT_EQ(host->ScanAll().size() % 2, 0u) << ahead << ": " << host->ErrorText(host->end);
+    }
+}
+
 // A program that takes black and white alone says so, and the user has seen nothing else.
 TEST_F(Stack, IsOfTheKindThatTheDialogHasShown) {
     Start();

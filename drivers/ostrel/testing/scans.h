@@ -244,7 +244,7 @@ class OstrelScans : public testing::Test {
         host->Set(setting::DoubleFeedAction, endsJob);
         const std::vector<Fault> faults = {
             {"jam", [&] { scanner->FailPage(2, sim::Trouble::Jam); }},
-            {"Multi-feed detected", [&] { scanner->FailPage(2, sim::Trouble::DoubleFeed); }},
+            {"Two sheets were fed at once.", [&] { scanner->FailPage(2, sim::Trouble::DoubleFeed); }},
             {"cover is open", [&] { scanner->OpenCover(true); }},
             {"check its cable", [&] { scanner->UnplugAfter(100'000); }},
             {"was switched on or reset", [&] { scanner->PowerCycleAfter(100'000); }},
