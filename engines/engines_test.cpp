@@ -202,7 +202,11 @@ TEST_F(Engines, GiveTheBackOfASheetBehindItsFront) {
             EXPECT_TRUE(Scan(page) == Photograph(page, SheetSide::Front, kind, resolution)) << resolution;
             BYTE hasPaper = 0;
             EXPECT_TRUE(engine->GetADFStatus(&hasPaper) && hasPaper);
-            EXPECT_TRUE(Scan(page) == Photograph(page, SheetSide::Back, kind, resolution)) << resolution;
+            std::thread([&] {  // as applications do that fetch each page on one of its own
+                EXPECT_TRUE(Scan(page) == Photograph(page, SheetSide::Back, kind, resolution)) << resolution;
+            })
+                .join();
+            EXPECT_TRUE(engine->LampOn()) << engine->Status();
         }
     }
     EXPECT_FALSE(std::filesystem::exists(LinuxPath(TempFolder() + "\\RearPage.raw")));

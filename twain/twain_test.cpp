@@ -802,14 +802,13 @@ TEST_F(TwainSource, SaysThatItsModuleIsMissing) {
     EXPECT_THAT(user.messages()[0].text, HasSubstr("Install the scanner software again"));
 }
 
-// A sheet belongs to the thread that takes its front: who doesn't keep to it hears that sheets are left.
-TEST_F(TwainSource, LeavesNoSheetWithoutAWord) {
+// Many applications fetch each page on a thread of its own.
+TEST_F(TwainSource, GivesTheWholeStackToAnyThread) {
     ModalScript user;
     ChooseSmallPage(TWPT_GRAY);
     ASSERT_TRUE(application.SetSwitch(CAP_DUPLEXENABLED, true));
     scanner->PutPaper("form*3");
     ASSERT_TRUE(application.Enable(false));
-    testclock::SetSpeed(20);
     int pages = 0;
     TW_PENDINGXFERS pending{};
     TW_UINT16 answer = TWRC_SUCCESS;
@@ -817,11 +816,10 @@ TEST_F(TwainSource, LeavesNoSheetWithoutAWord) {
         std::thread([&] { pages += TakeBitmap().width != 0; }).join();
         answer = application.Call(DG_CONTROL, DAT_PENDINGXFERS, MSG_ENDXFER, &pending);
     } while (answer == TWRC_SUCCESS && pending.Count != 0);
-    testclock::Restore();
     application.Disable();
-    EXPECT_EQ(pages, 2);
-    EXPECT_EQ(answer, TWRC_FAILURE);
-    EXPECT_EQ(user.messages().size(), 1U);
+    EXPECT_EQ(pages, 6);
+    EXPECT_EQ(answer, TWRC_SUCCESS);
+    EXPECT_THAT(user.messages(), IsEmpty());
 }
 
 TEST_F(TwainSource, IsChosenFromAListWhenThereAreOthers) {

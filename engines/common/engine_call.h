@@ -7,9 +7,11 @@
 
 #include <atomic>
 #include <new>
+#include <thread>
 #include <type_traits>
 
 #include "platform/system/sync.h"
+#include "platform/system/threads.h"
 
 struct EngineError {
     int number = 0;  // 0: the scanner's own report tells
@@ -25,20 +27,20 @@ class EngineCalls {
     };
     explicit EngineCalls(const Habits& habits)
         : habits_(habits), lock_(CreateMutex(nullptr, FALSE, habits.lock)) {}
-    ~EngineCalls() { CloseHandle(lock_); }
+    ~EngineCalls() {
+        EndPage();
+        CloseHandle(lock_);
+    }
     EngineCalls(const EngineCalls&) = delete;
     EngineCalls& operator=(const EngineCalls&) = delete;
     bool IsReady() const { return lock_ != 0; }
 
-    // A thread that has the lock may take it again.
-    void Seize() { Seize(habits_.patience); }
-    void Seize(DWORD patience) {
-        const DWORD end = WaitForSingleObject(lock_, patience);
-        if (end == WAIT_OBJECT_0) return;
-        if (end == WAIT_ABANDONED) ReleaseMutex(lock_);  // its owner died in the middle of something
-        throw EngineError{habits_.isBusy};
-    }
-    void Release() { ReleaseMutex(lock_); }
+    // A page that is under way has the lock. Applications may fetch each part of it on another thread: the one that did so
+    // last has all calls, others wait.
+    void BeginPage();
+    void GoOnWithPage() { pageThread_ = GetCurrentThreadId(); }
+    void EndPage();
+    bool HasPage() const { return pageThread_ != 0; }
 
     // `work` may answer the result; without one it is 1.
     template <typename Work>
@@ -76,10 +78,24 @@ class EngineCalls {
 
   private:
     struct Turn {
-        Turn(EngineCalls& calls, DWORD patience) : calls(calls) { calls.Seize(patience); }
-        ~Turn() { calls.Release(); }
+        Turn(EngineCalls& calls, DWORD patience)
+            : calls(calls), isOfPage(calls.pageThread_ == GetCurrentThreadId()) {
+            if (!isOfPage) calls.Seize(patience);
+        }
+        ~Turn() {
+            if (!isOfPage) ReleaseMutex(calls.lock_);
+        }
         EngineCalls& calls;
+        const bool isOfPage;
     };
+
+    // A thread that has the lock may take it again.
+    void Seize(DWORD patience) {
+        const DWORD end = WaitForSingleObject(lock_, patience);
+        if (end == WAIT_OBJECT_0) return;
+        if (end == WAIT_ABANDONED) ReleaseMutex(lock_);  // its owner died in the middle of something
+        throw EngineError{habits_.isBusy};
+    }
 
     void Keep(int error) {
         lastError = error;
@@ -88,4 +104,6 @@ class EngineCalls {
 
     const Habits habits_;
     const HANDLE lock_;
+    std::atomic<DWORD> pageThread_ = 0;
+    std::jthread pageKeeper_;  // a mutex is one thread's; this one ends with the page
 };

@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <cstring>
 #include <numeric>
-#include <utility>
 
 #include "engines/common/memory_test.h"
 #include "engines/shrew/memory.h"
@@ -38,15 +37,12 @@ BOOL UnlessBackWaits(Work work) {
 
 // ---- Coming and going
 
-// The lock stays with this thread until StopScan, also when the scan doesn't begin.
-bool hasLock = false;
-
 // Who begins anew, or ends, has given up the page that was under way, and the back that waits behind it.
 template <typename Work>
 BOOL WithoutPage(Work work) {
-    if (std::exchange(hasLock, false)) {
+    if (shrew.calls.HasPage()) {
         shrew.calls.Unlocked([] { shrew.EndSheet(); });
-        shrew.calls.Release();
+        shrew.calls.EndPage();
     }
     return shrew.calls.Locked(work);
 }
@@ -125,11 +121,11 @@ BOOL AskWhileWaiting(BOOL (*goesOn)(DWORD waited)) {
     shrew.device.goesOn = goesOn;
     return TRUE;
 }
+// The page lasts until StopScan, also when the scan doesn't begin.
 BOOL StartScan() {
     if (shrew.HasBackWaiting()) return TRUE;
     return shrew.calls.Unlocked([] {
-        shrew.calls.Seize();
-        if (std::exchange(hasLock, true)) shrew.calls.Release();  // it was started already
+        shrew.calls.BeginPage();
         shrew.StartScan();
     });
 }
@@ -137,17 +133,18 @@ BOOL ReadScan(BYTE* status, BYTE* buffer, DWORD size) {
     if (size == 0) return TRUE;
     return buffer && shrew.calls.Unlocked([&] {
         constexpr int noScan = 159;
-        if (!hasLock) throw EngineError{noScan};  // the page may be another program's
+        if (!shrew.calls.HasPage()) throw EngineError{noScan};  // it may be another program's
+        shrew.calls.GoOnWithPage();
         shrew.ReadScan(std::span(buffer, size));
         if (status) *status = 0;
     });
 }
 BOOL StopScan() {
-    if (!hasLock) return FALSE;  // another program may be scanning
+    if (!shrew.calls.HasPage()) return FALSE;  // another program may be scanning
+    shrew.calls.GoOnWithPage();
     const BOOL isStopped = shrew.calls.Unlocked([] { shrew.StopScan(); });
     if (shrew.HasBackWaiting()) return isStopped;
-    hasLock = false;
-    shrew.calls.Release();
+    shrew.calls.EndPage();
     return isStopped;
 }
 

@@ -1,0 +1,28 @@
+#include "engines/common/engine_call.h"
+
+#include <condition_variable>
+#include <future>
+#include <mutex>
+
+void EngineCalls::BeginPage() {
+    if (!HasPage()) {
+        std::promise<DWORD> end;
+        auto outcome = end.get_future();
+        pageKeeper_ = std::jthread([this, end = std::move(end)](const std::stop_token& stop) mutable {
+            const DWORD seized = WaitForSingleObject(lock_, habits_.patience);
+            end.set_value(seized);
+            if (seized != WAIT_OBJECT_0 && seized != WAIT_ABANDONED) return;
+            std::mutex own;
+            std::unique_lock wait(own);
+            if (seized == WAIT_OBJECT_0) std::condition_variable_any().wait(wait, stop, [] { return false; });
+            ReleaseMutex(lock_);
+        });
+        if (outcome.get() != WAIT_OBJECT_0) throw EngineError{habits_.isBusy};
+    }
+    GoOnWithPage();
+}
+
+void EngineCalls::EndPage() {
+    pageKeeper_ = {};
+    pageThread_ = 0;
+}
