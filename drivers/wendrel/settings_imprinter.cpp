@@ -49,8 +49,8 @@ std::span<const Setting> ImprinterSettings() {
         {.name = "ImprinterBoldFontCheckbox", .choice = List({0, 1}),
          .enabled = All<IsOn<"ImprinterEnabled">, Has<&Features::hasFontChoice>>, .readOnly = Never, .saved = true,
          .fetch = FetchBold, .store = StoreBold, .viewOf = {"ImprinterBoldFont"}},
-        {.id = 4200, .name = "ImprinterBoldFont", .type = TypeAscii, .choice = TextList({{bold}, {"Normal"}}).Default("Normal"), .fallback = "Normal",
-         .enabled = Has<&Features::hasFontChoice>, .readOnly = Never},
+        {.id = 4200, .name = "ImprinterBoldFont", .type = TypeAscii, .choice = TextList({{bold}, {"Normal"}}).Default("Normal"),
+         .fallback = "Normal", .enabled = Has<&Features::hasFontChoice>, .readOnly = Never},
         {.name = "ImprinterAutoIncrement", .choice = List({0, 1}, 1), .enabled = IsOn<"ImprinterEnabled">, .readOnly = Never,
          .saved = true},
     };
