@@ -134,7 +134,9 @@ void Page::FitLabel(PageControl& control) const {
     SelectObject(dc, static_cast<HGDIOBJ>(SendMessage(control.window, WM_GETFONT, 0, 0)));
     RECT place{0, 0, object.Number("Width", 75), 0};
     const bool wraps = object.IsTrue("WordWrap");
-    DrawText(dc, WindowText(control.window).c_str(), -1, &place, DT_CALCRECT | (wraps ? DT_WORDBREAK : 0));
+    const bool isPlain = GetWindowLong(control.window, GWL_STYLE) & SS_NOPREFIX;
+    DrawText(dc, WindowText(control.window).c_str(), -1, &place,
+             DT_CALCRECT | (wraps ? DT_WORDBREAK : 0) | (isPlain ? DT_NOPREFIX : 0));
     ReleaseDC(control.window, dc);
     SetWindowPos(control.window, 0, 0, 0, wraps ? object.Number("Width", 75) : Width(place) + 1,
                  Height(place), SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);

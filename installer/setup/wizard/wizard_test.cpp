@@ -638,11 +638,16 @@ TEST_F(WizardTest, NamesFoldersAsTheUserDoes) {
         " object Scans: TButton\n Top = 30\n Tag = 6\n end\n"
         " object Field: TEdit\n Top = 60\n Tag = 100\n Hint = 'SCANS'\n end\n"
         " object Text: TStaticText\n Top = 90\n Tag = 1\n Caption = 'x'\n end\n"
+        " object Same: TLabel\n Top = 105\n Caption = '$PROGRESSTEXT$'\n end\n"
         " object Sign: TLabel\n Top = 120\n Caption = 'Scan'#153\n end\nend");
     wizard.ShowWizardDialog("0", false);
     EXPECT_EQ(WindowText(Control("Where")), "&Open /home/ann/R&&D/manual.pdf, in /home/ann/R&&D.");
     EXPECT_EQ(WindowText(Control("Field")), "/home/ann/Scans");
     EXPECT_EQ(WindowText(Control("Text")), "R&D");
+    RECT text, same;
+    GetClientRect(Control("Text"), &text);
+    GetClientRect(Control("Same"), &same);
+    EXPECT_EQ(text.right, same.right) << "nothing is cut";
     EXPECT_EQ(WindowText(Control("Sign")), "Scan™");
     SetWindowText(Control("Field"), "~/Pages");
     EXPECT_EQ(Value("SCANS"), SystemPath(HomeFolder() + "/Pages") + "\\");
