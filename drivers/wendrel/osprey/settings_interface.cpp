@@ -59,7 +59,7 @@ std::span<const Setting> InterfaceSettings() {
         {.name = "ImprinterOrient", .fallback = 2},
         {.id = 5370, .name = "ImprinterAutoIncrement"},
         {.id = 1815, .name = "ImprinterDocStart", .choice = Range(1, 9999999), .fallback = 1, .enabled = IsOn<"ImprinterEnabled">},
-        {.id = 5086, .name = "LastPageEndorser", .type = TypeAscii, .choice = Any(), .saved = false},
+        {.id = 5086, .name = "LastPageEndorser", .type = TypeAscii, .choice = Any(), .saved = false, .isReport = true},
         {.name = "ImprinterHelpLine1", .choice = One(0), .saved = false, .texts = {{anyOther, "1 is equivalent to 2.40 mm (Orientation:90,270)."}}},
         {.name = "ImprinterHelpLine2", .choice = One(0), .saved = false, .texts = {{anyOther, "(For example) 5 = 10mm + 5 * 2.40mm = 22mm"}}},
         {.name = "ImprinterHelpLine3", .choice = One(0), .saved = false, .texts = {{anyOther, "1 is equivalent to 3.46 mm (Orientation:0 ,180)."}}},
