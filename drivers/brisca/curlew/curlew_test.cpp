@@ -456,7 +456,9 @@ TEST_F(LateBack, PatchSheetsBeginJobs) {
 }
 
 TEST_F(Curlew, SettingsComeBackAsTheyWereSaved) {
-    constexpr int patchCodes = 5314, singlePages = 5363, blankSkip = 1793;
+    constexpr int patchCodes = 5314, singlePages = 5363, blankSkip = 1793, gamma = 1295;
+    host.Set(tag::Dither, "None");
+    host.Set(gamma, 1);
     host.Set(patchCodes, 1);
     host.Set(tag::DetectJobSeparator, 0);
     host.Set(singlePages, 1);
@@ -470,6 +472,9 @@ TEST_F(Curlew, SettingsComeBackAsTheyWereSaved) {
         other.driver.Send(message::GetLong, setting, &value);
         EXPECT_EQ(value, Get(setting)) << setting;
     }
+    char halftone[64] = "";
+    other.driver.Send(message::GetText, TagParameter(tag::Dither, sizeof(halftone)), halftone);
+    EXPECT_STREQ(halftone, "None");
 }
 
 TEST_F(Curlew, SettingsFollowEachOther) {
@@ -492,6 +497,13 @@ TEST_F(Curlew, SettingsFollowEachOther) {
     host.Set(tag::Brightness, 100);
     host.driver.Send(message::GetText, TagParameter(tag::Dither, sizeof(halftone)), halftone);
     EXPECT_STREQ(halftone, "Error Diffusion");
+    host.Set(gamma, 1);
+    host.Set(tag::Dither, "Text Enhanced");
+    host.Set(tag::Brightness, 100);  // doesn't count beside a tone curve
+    host.driver.Send(message::GetText, TagParameter(tag::Dither, sizeof(halftone)), halftone);
+    EXPECT_STREQ(halftone, "Text Enhanced");
+    host.Set(gamma, 0);
+    host.Set(tag::Brightness, 100);
 
     SetKind(ImageKind::Grey);
     host.Set(gamma, 1);

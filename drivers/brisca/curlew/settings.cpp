@@ -77,8 +77,8 @@ std::span<const Setting> CurlewSettings() {
 
         // ---- Image type
         {.name = "Dither", .afterStore = NoteHalftone},
-        {.name = "BrightnessAuto", .choice = BrightnessAutomatics, .fallback = 0, .fetch = FetchBrightnessAuto,
-         .store = StoreBrightnessAuto, .viewOf = {"Dither"}},
+        {.name = "BrightnessAuto", .choice = BrightnessAutomatics, .fallback = 0, .saved = false,
+         .fetch = FetchBrightnessAuto, .store = StoreBrightnessAuto, .viewOf = {"Dither"}},
         {.name = "BrightnessManual", .fallback = 128, .enabled = Not<AnyOf<IsOn<"BrightnessAuto">, IsOn<"Gamma">>>},
         {.name = "Brightness", .reported = false, .texts = {{-3, ""}}},
         {.name = "ContrastAuto", .choice = ContrastAutomatics, .fetch = FetchContrastAuto, .store = StoreContrastAuto,

@@ -77,7 +77,7 @@ TagLong FetchBrightnessAuto(SDKTagBaseC& tag, int) {
     return IsOn<"Gamma">(tag) || (IsBitonal(tag) && tag.Other("Dither").GetAscii() == text);
 }
 void StoreBrightnessAuto(SDKTagBaseC& tag, int element, TagLong value) {
-    if (IsBitonal(tag) && value != FetchBrightnessAuto(tag, element))
+    if (IsBitonal(tag) && !IsOn<"Gamma">(tag) && value != FetchBrightnessAuto(tag, element))
         tag.Other("Dither").SetAscii(value ? text : Driver(tag).Halftone());
 }
 
