@@ -161,7 +161,7 @@ void DevicePage::TellEndorserPage() {
                                             {"ENDORSER_NOTIFY_FRAME", "ENDORSER_PROP_NOTIFY_FRAME"},
                                             {"ENDORSER_NOTIFY_ICON", "ENDORSER_PROP_NOTIFY_ICON"},
                                             {"ENDORSER_NOTIFY_EDIT", "ENDORSER_PROP_NOTIFY_EDIT"}};
-    constexpr DWORD searchLines = 2;
+    constexpr DWORD searchLines = 2, stepLines = 1024;
     const std::vector<HWND> host = FindHostControls(GetParent(Window()), table, log_, searchLines);
     if (host.empty()) return;
     const bool isIndexed = options.setsIndexMode != 0;
@@ -171,6 +171,7 @@ void DevicePage::TellEndorserPage() {
     SendMessage(host[NoticeIcon], STM_SETICON, static_cast<WPARAM>(LoadIcon(0, IDI_INFORMATION)), 0);
     for (const Control control : {NoticeFrame, NoticeIcon, NoticeText})
         ShowWindow(host[control], isIndexed ? SW_SHOW : SW_HIDE);
+    log_.Write(stepLines, "SetEndoPage IndexMode=%ld", {isIndexed});
 }
 
 void DevicePage::OnChange(int) {
@@ -179,7 +180,7 @@ void DevicePage::OnChange(int) {
 
 void DevicePage::OnClick(int control) {
     for (const PanelBox& panel : panelBoxes) {
-        if (control == panel.send) SetWithPanelMode(driver_, options, panel.option);
+        if (control == panel.send) SetWithPanelMode(driver_, options, panel.option, Told::OfButtons);
         if (control != panel.box) continue;
         options.panelModes[panel.option] =
             PanelModeOf(static_cast<LONG>(SendMessage(Item(panel.box), BM_GETCHECK, 0, 0)));

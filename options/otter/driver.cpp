@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr DWORD valueLines = 4;
+constexpr DWORD valueLines = 4, pageLines = 0x80000, storeLines = 0x200000;
 
 constexpr struct {
     ParvexValue value;
@@ -73,25 +73,78 @@ ParvexValue ValueOf(DeviceOption option) {
     return deviceValues[option];
 }
 
+ebvLog& LibraryLog() {
+    static ebvLog log;
+    return log;
+}
+
 // --- One value ---
+
+namespace {
+
+bool IsAtPanel(ParvexValue value) {
+    return std::find(deviceValues, deviceValues + panelOptions, value) != deviceValues + panelOptions;
+}
+
+std::string StoredName(ParvexValue value, ParvexOperation operation) {
+    if (operation == SET_VAL || operation == SET_PANELMODE)
+        return std::string(operation == SET_VAL ? "SET_VAL " : "SET_PMD ") + NameOf(value);
+    if (value == SD_FRAME) return "SD_FRAME(Crop)";
+    const char* const kind = operation == GET_PANELMODE ? "(PM)" : IsAtPanel(value) ? "(V)" : "";
+    return NameOf(value) + std::string(kind);
+}
+
+std::string NameOnPage(ParvexValue value, ParvexOperation operation) {
+    if (value == SD_ENDORSER_ONOFF) return NameOf(value);
+    return std::string(value == SD_FRAME ? "SD_FRAME_CROP" : NameOf(value)) +
+           (operation == SET_PANELMODE ? " (PMD)" : " (VAL)");
+}
+
+}  // namespace
+
+void Driver::Tell(ParvexValue value, ParvexOperation operation, LONG number, LONG result, Told told) const {
+    const bool isSet = operation == SET_VAL || operation == SET_PANELMODE;
+    switch (told) {
+        case Told::Not: return;
+        case Told::OfStores:
+            log_.Write(isSet ? valueLines : storeLines,
+                       isSet && value == SD_TESTMODE ? "%-32s   0x%08x <%ld>" : "%-32s   %8ld <%ld>",
+                       {StoredName(value, operation), number, result});
+            return;
+        case Told::OfPages:
+            log_.Write(valueLines | pageLines, "%-36s 0x%08X <%ld>",
+                       {NameOnPage(value, operation), number, result});
+            return;
+        case Told::OfButtons:
+            log_.Write(valueLines | storeLines,
+                       operation == SET_PANELMODE ? "SET_PMD  %s %ld, <%ld>" : "SET_VAL %s %ld, <%ld>",
+                       {NameOf(value), number, result});
+            return;
+        case Told::OfPreview:
+            log_.Write(valueLines, "%-36s   %8d <%ld>",
+                       {NameOf(value) + std::string(isSet ? " (SET)" : " (GET)"), number, result});
+    }
+}
 
 LONG Driver::Exchange(ParvexValue value, LONG side, ParvexOperation operation, void* data) const {
     constexpr LONG nobodyThere = -1;  // a host may start again without one while pages are open
     return exchange_ ? exchange_(value, side, operation, data) : nobodyThere;
 }
 
-LONG Driver::Get(ParvexValue value, ParvexOperation operation) const {
-    LONG number = 0;
-    ParvexFrame frame;
+LONG Driver::Get(ParvexValue value, ParvexOperation operation, Told told) const {
+    LONG number = 0, result = 0;
     if (value == SD_FRAME) {
-        Exchange(value, 1, operation, &frame);
-        return frame.crop;
+        ParvexFrame frame;
+        result = Exchange(value, 1, operation, &frame);
+        number = frame.crop;
+    } else {
+        result = Exchange(value, 0, operation, &number);
     }
-    Exchange(value, 0, operation, &number);
+    Tell(value, operation, number, result, told);
     return number;
 }
 
-void Driver::Set(ParvexValue value, LONG number, ParvexOperation operation) const {
+void Driver::Set(ParvexValue value, LONG number, ParvexOperation operation, Told told) const {
     LONG result = 0;
     if (value == SD_FRAME) {
         ParvexFrame frame;
@@ -101,8 +154,7 @@ void Driver::Set(ParvexValue value, LONG number, ParvexOperation operation) cons
     } else {
         result = Exchange(value, 0, operation, &number);
     }
-    log_.Write(valueLines, "%-32s   %8ld <%ld>",
-               {std::string(NameOf(operation)) + ' ' + NameOf(value), number, result});
+    Tell(value, operation, number, result, told);
 }
 
 // --- Options of the whole scanner ---
@@ -128,34 +180,37 @@ DeviceAbilities FindAbilities(const Driver& driver) {
 }
 
 void ReadDevice(const Driver& driver, const DeviceAbilities& abilities, ParvexOperation operation,
-                DeviceOptions& options) {
+                DeviceOptions& options, Told told) {
     for (std::size_t i = 0; i < deviceOptions; ++i) {
-        const LONG value = driver.Get(deviceValues[i], operation);
+        const LONG value = driver.Get(deviceValues[i], operation, told);
         if (i != IndexMode || abilities.IsIndexMode(value)) options.values[i] = value;
-        if (i < panelOptions) options.panelModes[i] = driver.Get(deviceValues[i], GET_PANELMODE);
+        if (i < panelOptions) options.panelModes[i] = driver.Get(deviceValues[i], GET_PANELMODE, told);
     }
 }
 
-void SetWithPanelMode(const Driver& driver, const DeviceOptions& options, DeviceOption option) {
+void SetWithPanelMode(const Driver& driver, const DeviceOptions& options, DeviceOption option, Told told) {
     const LONG mode = options.panelModes[option];
-    driver.Set(ValueOf(option), mode, SET_PANELMODE);
-    if (mode != PanelDecides) driver.Set(ValueOf(option), options[option]);
+    driver.Set(ValueOf(option), mode, SET_PANELMODE, told);
+    if (mode != PanelDecides) driver.Set(ValueOf(option), options[option], SET_VAL, told);
 }
 
-void SetDevice(const Driver& driver, ebvLog& log, const DeviceOptions& options) {
+void SetDevice(const Driver& driver, ebvLog& log, const DeviceOptions& options, Told told) {
+    const auto set = [&](std::initializer_list<DeviceOption> some) {
+        for (const DeviceOption option : some) driver.Set(ValueOf(option), options[option], SET_VAL, told);
+    };
     for (const DeviceOption option : {InputMode, DoubleFeed, Thickness})
-        SetWithPanelMode(driver, options, option);
-    for (const DeviceOption option : {LengthControl, CropOnUnderlength, PaperTimeout, ImageHeader})
-        driver.Set(ValueOf(option), options[option]);
+        SetWithPanelMode(driver, options, option, told);
+    set({LengthControl, CropOnUnderlength, PaperTimeout, ImageHeader});
 
     // The index mode prints on the paper by itself.
-    driver.Set(SD_ENDORSER_ONOFF, options.setsIndexMode ? PanelDecides : PanelSets, SET_PANELMODE);
+    driver.Set(SD_ENDORSER_ONOFF, options.setsIndexMode ? PanelDecides : PanelSets, SET_PANELMODE, told);
     if (options.setsIndexMode && driver.Get(SD_IA_RECALL_MODE) != options[IndexMode]) {
-        driver.Set(SD_IA_RECALL_MODE, options[IndexMode]);
+        set({IndexMode});
     } else if (options.setsIndexMode) {
-        log.Write(valueLines, "%-32s   Not set, unchanged %ld",
+        const bool isOfPages = told == Told::OfPages;
+        log.Write(valueLines | (isOfPages ? pageLines : 0),
+                  isOfPages ? "%-36s Not set, unchanged %ld" : "%-32s   Not set, unchanged %ld",
                   {NameOf(SD_IA_RECALL_MODE), options[IndexMode]});
     }
-    for (const DeviceOption option : {InterleavedCommands, TestMode, ErrorHandling, ScannerBuffer})
-        driver.Set(ValueOf(option), options[option]);
+    set({InterleavedCommands, TestMode, ErrorHandling, ScannerBuffer});
 }

@@ -1,10 +1,15 @@
-// The host's values, one by one. Each thing that is set is told in the log.
+// The host's values, one by one. What is set is told in the log.
 #pragma once
 
 #include <array>
 
 #include "options/otter.h"
 #include "options/shared/log.h"
+
+ebvLog& LibraryLog();
+
+// Support people know values by other names and in other forms from each place.
+enum class Told { Not, OfStores, OfPages, OfButtons, OfPreview };
 
 class Driver {
   public:
@@ -15,12 +20,15 @@ class Driver {
     const void* Address() const { return reinterpret_cast<const void*>(exchange_); }
 
     // Of the whole scanner. The frame's number is whether it crops.
-    LONG Get(ParvexValue value, ParvexOperation operation = GET_VAL) const;
-    void Set(ParvexValue value, LONG number, ParvexOperation operation = SET_VAL) const;
+    LONG Get(ParvexValue value, ParvexOperation operation = GET_VAL, Told told = Told::Not) const;
+    void Set(ParvexValue value, LONG number, ParvexOperation operation = SET_VAL,
+             Told told = Told::OfStores) const;
     // What the host answers.
     LONG Exchange(ParvexValue value, LONG side, ParvexOperation operation, void* data) const;
 
   private:
+    void Tell(ParvexValue value, ParvexOperation operation, LONG number, LONG result, Told told) const;
+
     ebvLog& log_;
     ParvexExchange* exchange_ = nullptr;
 };
@@ -81,7 +89,7 @@ struct DeviceAbilities {
 DeviceAbilities FindAbilities(const Driver& driver);
 // GET_VAL or GET_DEFAULT. An index mode that the scanner doesn't have leaves the old one.
 void ReadDevice(const Driver& driver, const DeviceAbilities& abilities, ParvexOperation operation,
-                DeviceOptions& options);
-void SetDevice(const Driver& driver, ebvLog& log, const DeviceOptions& options);
-void SetWithPanelMode(const Driver& driver, const DeviceOptions& options, DeviceOption option);
+                DeviceOptions& options, Told told = Told::Not);
+void SetDevice(const Driver& driver, ebvLog& log, const DeviceOptions& options, Told told);
+void SetWithPanelMode(const Driver& driver, const DeviceOptions& options, DeviceOption option, Told told);
 ParvexValue ValueOf(DeviceOption option);

@@ -24,6 +24,11 @@ std::string GammaPage::TellSource() const {
     return type == FileTable && !description.empty() ? description : NameOfType(type);
 }
 
+void GammaPage::OnOpen() {
+    constexpr DWORD startLines = 32;
+    LibraryLog().Write(startLines, "PPG_Gamma initialized with Helpfile %s", {HelpFile()});
+}
+
 void GammaPage::OnShown() {
     for (const int control : {USE_ON_BACK, GROUP_BACK, CURVES_BACK, LEVELS_BACK}) Reveal(control, hasBack_);
     SetText(GAMMA_TEXT, TellSource());

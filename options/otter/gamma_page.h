@@ -12,6 +12,7 @@ class GammaPage final : public ParvexPage {
 
   private:
     void OnActivate() override { Show(); }
+    void OnOpen() override;
     void OnShown() override;
     void OnChange(int control) override;
     void OnClick(int control) override;

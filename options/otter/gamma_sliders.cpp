@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "options/otter/driver.h"
 #include "options/otter/resource.h"
 #include "options/shared/languages.h"
 #include "platform/window/dialog.h"
@@ -45,7 +46,17 @@ void GammaSliders::Arrange(bool isFunction) {
                        .c_str());
 }
 
+void GammaSliders::TellTables() {
+    constexpr DWORD sliderLines = 0x400;
+    constexpr const char* lines[] = {"R %lf %lf %i", "G %lf %lf %i", "B %lf %lf %i"};
+    for (std::size_t i = First; i <= Blue; ++i) {
+        const GammaTable& table = TableOf(i);
+        LibraryLog().Write(sliderLines, lines[i], {table.gamma, table.blackLevel, table.variant});
+    }
+}
+
 bool GammaSliders::Receive(UINT message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_HSCROLL && LOWORD(wParam) == SB_ENDSCROLL) TellTables();
     for (NumberBox& box : boxes_) {
         if (!box.Receive(message, wParam, lParam)) continue;
         Compute();

@@ -24,6 +24,7 @@ class GammaSliders {
 
   private:
     GammaTable& TableOf(std::size_t row);
+    void TellTables();
 
     GammaConfiguration::Side& side_;
     const GammaImages images_;

@@ -555,6 +555,37 @@ TEST_F(Otter, PreviewsWithoutATrace) {
     EXPECT_EQ(values_.Complaints(), 0);
 }
 
+// As support people look for it, each place in its own form.
+TEST_F(Otter, WritesDownWhatIsExchanged) {
+    constexpr char settings[] = "C:\\Kvt\\KVT.INI", log[] = "C:\\Kvt\\otter.log";
+    DeleteFile(log);
+    WritePrivateProfileString("otter", "FileOut", "1", settings);
+    WritePrivateProfileString("otter", "Flags", "-1", settings);
+    WritePrivateProfileString("otter", "LogFileName", log, settings);
+    Begin();
+    values_.OfferPreview(1, [](ParvexOperation, LONG, ParvexPreview&) {});
+    Set(SD_INPUTMODE, 0, LONG{InputManual});
+    EXPECT_EQ(Ask({.function = DPE_FUNC_WRITEPROFILE}), 0);
+    EXPECT_EQ(Ask({.function = DPE_FUNC_READPROFILE}), 0);
+    user_.onDialog([&](HWND sheet) {
+        Open(ShowPage(sheet, 1), "Threshold: ...");
+        SendMessage(FindWindow(nullptr, "Preview"), WM_CLOSE, 0, 0);
+        RunWaitingMessages();
+        ShowPage(sheet, 2);
+        const HWND page = ShowPage(sheet, 0);
+        Click(page, INPUT_SET);
+        SendDlgItemMessage(page, WARN_LONG, BM_CLICK, 0, 0);
+        Click(sheet, IDOK);
+    });
+    EXPECT_EQ(Ask({.function = DPE_FUNC_DIALOGSHOW}), 0);
+    const std::string text = ReadWholeFile(log).value_or("");
+    for (const char* line : {"---------- Device Properties", "SD_INPUTMODE(PM)", "SD_INPUTMODE(V)",
+                             "(F) Saving GammConfiguration", "SET_PMD SD_INPUTMODE", "SD_RSOD_INFO (GET)",
+                             "SD_RSOD_PROCESS (OPEN)", "SET_PMD  SD_INPUTMODE 0, <0>", "SD_INPUTMODE (PMD)",
+                             "SD_FRAME_CROP (VAL)", "PPG_Gamma initialized with Helpfile"})
+        EXPECT_THAT(text, testing::HasSubstr(line));
+}
+
 TEST_F(Otter, ChangesGammaTables) {
     Begin();
     MakeSureDirectoryPathExists("C:\\Kvt\\GTC\\");

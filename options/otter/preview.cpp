@@ -6,6 +6,7 @@
 #include "options/otter/resource.h"
 #include "options/shared/languages.h"
 #include "platform/drawing/rectangles.h"
+#include "platform/system/time.h"
 #include "platform/window/input.h"
 
 namespace {
@@ -27,9 +28,23 @@ const void* ImageOf(const ParvexPreview::Images& images, DWORD kind) {
     return kind == FrontColour ? images.colour : kind == FrontGrey ? images.grey : images.blackAndWhite;
 }
 
+// What the host has answered: without it nobody sees why a preview stays empty.
+constexpr char exchangeLine[] = "%-36s   %8d <%ld>";
+void Tell(const char* format, std::initializer_list<TextValue> values) {
+    constexpr DWORD valueLines = 4;
+    LibraryLog().Write(valueLines, format, values);
+}
+
 ParvexPreviewInfo FindSheets(const Driver& driver) {
     ParvexPreviewInfo info;
-    return driver.Exchange(SD_RSOD_INFO, 0, GET_VAL, &info) ? ParvexPreviewInfo{} : info;
+    const LONG result = driver.Exchange(SD_RSOD_INFO, 0, GET_VAL, &info);
+    Tell(exchangeLine, {"SD_RSOD_INFO (GET)", info.last, result});
+    return result ? ParvexPreviewInfo{} : info;
+}
+
+void ExchangeRotation(const Driver& driver, LONG side, ParvexOperation operation, LONG& rotation) {
+    const LONG result = driver.Exchange(SD_ROTATION, side, operation, &rotation);
+    Tell(exchangeLine, {operation == GET_VAL ? "SD_ROTATION (GET)" : "SD_ROTATION (SET)", rotation, result});
 }
 
 }  // namespace
@@ -70,8 +85,8 @@ void PreviewWindow::OnOpen() {
     for (const LONG side : {1, 2}) {  // images are shown as they are scanned
         LONG& rotation = rotations_[static_cast<std::size_t>(side) - 1];
         LONG none = 0;
-        scanner_.driver.Exchange(SD_ROTATION, side, GET_VAL, &rotation);
-        scanner_.driver.Exchange(SD_ROTATION, side, SET_VAL, &none);
+        ExchangeRotation(scanner_.driver, side, GET_VAL, rotation);
+        ExchangeRotation(scanner_.driver, side, SET_VAL, none);
     }
     const ParvexPreviewInfo info = FindSheets(scanner_.driver);
     first_ = info.first;
@@ -114,7 +129,7 @@ void PreviewWindow::OpenParameters() {
 void PreviewWindow::End() {
     parameters_.reset();
     for (const LONG side : {1, 2})
-        scanner_.driver.Exchange(SD_ROTATION, side, SET_VAL, &rotations_[static_cast<std::size_t>(side) - 1]);
+        ExchangeRotation(scanner_.driver, side, SET_VAL, rotations_[static_cast<std::size_t>(side) - 1]);
 }
 
 // The host has the options only as long as it works on the images.
@@ -127,8 +142,11 @@ void PreviewWindow::Process(bool fits) {
     for (ImageView* view : {&viewBefore, &viewAfter})
         view->Show(nullptr, false);  // the host throws them away
     images_ = {};
-    driver.Set(SD_RSOD_IMG_NO, first_ + image_ / 2);
-    bool isThere = !driver.Exchange(SD_RSOD_PROCESS, 0, PREVIEW_OPEN, &images_);
+    const LONG sheet = first_ + image_ / 2;
+    driver.Set(SD_RSOD_IMG_NO, sheet, SET_VAL, Told::OfPreview);
+    const DWORD start = GetTickCount();
+    const LONG opened = driver.Exchange(SD_RSOD_PROCESS, 0, PREVIEW_OPEN, &images_);
+    Tell("%-36s   %8ld <%ld> [%ld]", {"SD_RSOD_PROCESS (OPEN)", sheet, opened, GetTickCount() - start});
 
     const auto before = std::make_unique<ImageOptions>(), wanted = std::make_unique<ImageOptions>(options_);
     before->Exchange(driver, GET_VAL, scanner_.log);
@@ -138,7 +156,8 @@ void PreviewWindow::Process(bool fits) {
     if (function_ == Deskew) side.deskew.doDeskew = 1;
     wanted->images |= OfSide(work.imagesAfter, Side());
     wanted->Exchange(driver, SET_VAL, scanner_.log);
-    isThere = isThere && !driver.Exchange(SD_RSOD_PROCESS, 0, PREVIEW_PROCESS, &images_);
+    const LONG processed = opened ? opened : driver.Exchange(SD_RSOD_PROCESS, 0, PREVIEW_PROCESS, &images_);
+    if (!opened) Tell(exchangeLine, {"SD_RSOD_PROCESS (SD_PROCESS)", sheet, processed});
 
     // Tables can be set only while they are in use.
     const auto tables = std::make_unique<ImageOptions>(*before);
@@ -148,7 +167,7 @@ void PreviewWindow::Process(bool fits) {
     tables->Exchange(driver, SET_VAL, scanner_.log);
     before->Exchange(driver, SET_VAL, scanner_.log);
 
-    if (!isThere) images_ = {};
+    if (processed) images_ = {};
     const ParvexPreview::Side& images = images_.sides[Side()];
     viewBefore.Show(ImageOf(images.scanned, work.imagesBefore), fits);
     viewAfter.Show(ImageOf(images.processed, work.imagesAfter), fits);

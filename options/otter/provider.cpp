@@ -13,11 +13,6 @@
 
 namespace {
 
-ebvLog& Log() {
-    static ebvLog log;
-    return log;
-}
-
 std::string MakeFolder(const char* name) {
     const std::string folder = JoinPath(HostFolder(), name);
     if (!HostFolder().empty()) MakeSureDirectoryPathExists((folder + '\\').c_str());
@@ -34,7 +29,8 @@ bool IsReadable(const Record* record) {
 // --- Start ---
 
 ParvexProvider::ParvexProvider()
-    : PagedProvider(Log(), {.tellsTime = true, .unknownFunction = "called with an unknown function %ld"}),
+    : PagedProvider(LibraryLog(),
+                    {.tellsTime = true, .unknownFunction = "called with an unknown function %ld"}),
       filterFolder_(MakeFolder("FIL")),
       storesGamma_(OwnSettings().Read("m_bHandleGammaOSKA", 1) != 0),
       quitsHelp_(OwnSettings().Read("m_bAutoExitHelp", 1) != 0),
@@ -137,7 +133,7 @@ void ParvexProvider::TellWhatScannerCan() {
 
 void ParvexProvider::MakePages() {
     W32PagesRemoved();
-    driver_.Set(SD_RSOD_ON_OFF, 1);
+    driver_.Set(SD_RSOD_ON_OFF, 1, SET_VAL, Told::OfPreview);
     for (ImageOptions* copy : {&images_, &usual_}) Describe(copy->gamma, ScannerName());
     if (abilities_.HasAny()) devicePage_ = AddPage<DevicePage>(driver_, abilities_, log_);
     const ImageScanner scanner{smallest_, largest_, usual_, filterFolder_, driver_, log_};
@@ -169,7 +165,7 @@ void ParvexProvider::TakePages() {
         const LONG indexMode = device_[IndexMode];
         device_ = devicePage_->options;
         if (!abilities_.IsIndexMode(device_[IndexMode])) device_[IndexMode] = indexMode;
-        SetDevice(driver_, log_, device_);
+        SetDevice(driver_, log_, device_, Told::OfPages);
     }
     images_ = imagePage_->options;
     images_.Exchange(driver_, SET_VAL, log_);
@@ -198,7 +194,7 @@ void ParvexProvider::GiveCamerasBack() {
 }
 
 LONG ParvexProvider::W32PagesRemoved() {
-    if (!pages_.empty()) driver_.Set(SD_RSOD_ON_OFF, 0);
+    if (!pages_.empty()) driver_.Set(SD_RSOD_ON_OFF, 0, SET_VAL, Told::OfPreview);
     GiveCamerasBack();
     pages_.clear();
     devicePage_ = nullptr;

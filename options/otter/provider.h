@@ -60,7 +60,8 @@ class ParvexProvider final : public PagedProvider<ParvexPage> {
     void Read(const ReadOption& read);
     void ReadGamma(const ReadOption& read);
     void ReadSide(std::size_t side, const ReadOption& read);
-    bool Write(const WriteOption& write);  // false when the gamma tables' own file can't be written
+    bool Write(const WriteOption& write);
+    bool WriteGamma(const WriteOption& write);  // false when the gamma tables' own file can't be written
     void Load(std::span<char> block);
     bool Save(std::span<char> block);
 

@@ -9,6 +9,7 @@
 #include "options/shared/stored_block.h"
 #include "platform/system/debug.h"
 #include "platform/system/memory.h"
+#include "platform/system/time.h"
 
 namespace {
 
@@ -60,7 +61,9 @@ std::vector<char> CopyBlock(INT_PTR argument) {
 // --- To texts ---
 
 bool ParvexProvider::Write(const WriteOption& write) {
-    ReadDevice(driver_, abilities_, GET_VAL, device_);
+    log_.Write(profileLines, "---------- Device Properties -------------");
+    ReadDevice(driver_, abilities_, GET_VAL, device_, Told::OfStores);
+    log_.Write(profileLines, "---------- Image Properties -------------");
     images_.Update(driver_, log_);
     images_.GiveGammaTables();
 
@@ -80,6 +83,15 @@ bool ParvexProvider::Write(const WriteOption& write) {
             write(std::string(sidePrefixes[side]) + name, text ? **text : std::to_string(GetNumber(value)));
         });
     }
+    GammaConfiguration& gamma = images_.gamma;
+    log_.Write(writeLines, "(F) Saving GammConfiguration %s ...", {gamma.name});
+    const DWORD start = GetTickCount();
+    const bool isSaved = WriteGamma(write);
+    log_.Write(writeLines, "(F) Saving GammConfiguration %s <%ld>", {gamma.name, GetTickCount() - start});
+    return isSaved;
+}
+
+bool ParvexProvider::WriteGamma(const WriteOption& write) {
     GammaConfiguration& gamma = images_.gamma;
     if (storesGamma_) {
         const std::string prefix = sidePrefixes[Sides() - 1];
@@ -110,7 +122,7 @@ void ParvexProvider::Read(const ReadOption& read) {
         if (option < panelOptions) readNumber(std::string("opt_P_") + key, device_.panelModes[option]);
         readNumber(std::string("opt_D_") + key, device_[option]);
     }
-    SetDevice(driver_, log_, device_);
+    SetDevice(driver_, log_, device_, Told::OfStores);
 
     images_.images = usual_.images;
     readNumber(imagesKey, images_.images);

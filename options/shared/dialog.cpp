@@ -301,6 +301,10 @@ void OptionDialog::SetHelpFile(const std::string& path) {
     helpFile = GetFileAttributes(path.c_str()) == INVALID_FILE_ATTRIBUTES ? "" : path;
 }
 
+const std::string& OptionDialog::HelpFile() {
+    return helpFile;
+}
+
 bool OptionDialog::HasHelp() {
     return !helpFile.empty();
 }

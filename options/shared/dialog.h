@@ -47,6 +47,7 @@ class OptionDialog {
 
     // Where F1 and the help buttons lead, for all dialogs. Without such a file they have no such buttons.
     static void SetHelpFile(const std::string& path);
+    static const std::string& HelpFile();  // empty when there is none
     static bool HasHelp();
 
   protected:
