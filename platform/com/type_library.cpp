@@ -1,30 +1,47 @@
 #include "platform/com/type_library.h"
 
+#include <sstream>
+
 #include "platform/system/files.h"
 #include "platform/system/registry.h"
 #include "platform/system/text.h"
+#include "platform/system/version_record.h"
 
 namespace {
 
 class FileLibrary final : public Object<ITypeLib, IAgileObject> {
   public:
-    FileLibrary(REFGUID id, std::string name) : attributes_{.guid = id}, name_(std::move(name)) {}
+    FileLibrary(REFGUID id, std::string name, std::string help = "")
+        : attributes_{.guid = id}, name_(std::move(name)), help_(std::move(help)) {}
 
     HRESULT GetLibAttr(TLIBATTR** attributes) override {
         *attributes = &attributes_;
         return S_OK;
     }
     void ReleaseTLibAttr(TLIBATTR*) override {}
-    HRESULT GetDocumentation(INT index, BSTR* name, BSTR*, DWORD*, BSTR*) override {
+    HRESULT GetDocumentation(INT index, BSTR* name, BSTR* help, DWORD*, BSTR*) override {
         if (index != -1) return TYPE_E_ELEMENTNOTFOUND;  // only the library itself is known
         if (name) *name = BStr(name_).Detach();
+        if (help) *help = BStr(help_).Detach();
         return S_OK;
     }
 
   private:
     TLIBATTR attributes_;
-    const std::string name_;
+    const std::string name_, help_;
 };
+
+// Modules have a resource of this type: identifier, name and help text, a line each.
+ComPtr<ITypeLib> LibraryOfModule(const std::string& content) {
+    std::istringstream file(content);
+    const Bytes resource = ReadModuleResource(file, "TYPELIB");
+    std::istringstream lines(std::string(reinterpret_cast<const char*>(resource.data()), resource.size()));
+    std::string id, name, help;
+    std::getline(lines, id), std::getline(lines, name), std::getline(lines, help);
+    const auto known = GuidFromText(id);
+    if (!known) return {};
+    return MakeObject<FileLibrary>(*known, name, help);
+}
 
 // The same content gives the same identifier, so that it can be unregistered again.
 GUID IdentifierOf(std::string_view content) {
@@ -80,6 +97,10 @@ HRESULT LoadTypeLib(const WCHAR* fileName, ITypeLib** library) {
     const std::string path = Narrow(fileName);
     const auto content = ReadWholeFile(path);
     if (!content || content->empty()) return TYPE_E_CANTLOADLIBRARY;
+    if (auto described = LibraryOfModule(*content)) {
+        *library = described.Detach();
+        return S_OK;
+    }
     const auto folder = path.find_last_of("\\/");
     const std::string name = path.substr(folder == path.npos ? 0 : folder + 1);
     *library =
@@ -92,9 +113,9 @@ HRESULT RegisterTypeLib(ITypeLib* library, const WCHAR* fileName, const WCHAR* h
     TLIBATTR* attributes = nullptr;
     const HRESULT result = library->GetLibAttr(&attributes);
     if (FAILED(result)) return result;
-    BStr name;
-    library->GetDocumentation(-1, name.Out(), nullptr, nullptr, nullptr);
-    const std::string help = name.Text();
+    BStr name, text;
+    library->GetDocumentation(-1, name.Out(), text.Out(), nullptr, nullptr);
+    const std::string help = text.Text().empty() ? name.Text() : text.Text();
     const TypeLibrary row{attributes->guid, help.c_str(), attributes->wMajorVerNum, attributes->wMinorVerNum,
                           attributes->lcid};
     library->ReleaseTLibAttr(attributes);

@@ -11,6 +11,7 @@
 #include "platform/system/ini_file.h"
 #include "platform/system/lasting.h"
 #include "platform/system/paths.h"
+#include "platform/system/wide_file.h"
 
 namespace {
 
@@ -39,6 +40,8 @@ std::shared_ptr<const IniFile> OpenIni(const std::string& path) {
         file = known;
     }
     return file->Read([&](const std::optional<std::string>& text) {
+        // With the next write it becomes UTF-8.
+        if (const auto wide = text ? ReadWideFile(*text) : std::nullopt) return IniFile(*wide);
         if (text && IsDamaged(*text))
             std::fprintf(stderr, "%s is damaged: some settings may be missing.\n", path.c_str());
         return IniFile(text.value_or(""));

@@ -117,6 +117,15 @@ TEST(Ini, DamagedFileIsKeptAndNamed) {
     EXPECT_EQ(ReadWholeFile(WindowsFolder() + "\\setscan.ini"), "[Scanner]\r\nA=1\r\nB=2\r\n");
 }
 
+TEST(Ini, KeepsWhatAnEditorHasSavedAsUnicode) {
+    const std::u16string text = u"\uFEFF[Scanner]\r\nName=Büro\r\n";
+    WriteIni({reinterpret_cast<const char*>(text.data()), text.size() * sizeof(char16_t)});
+    EXPECT_EQ(Read("Scanner", "Name"), "Büro");
+    WritePrivateProfileString("Scanner", "B", "2", FILE_NAME);
+    EXPECT_EQ(Read("Scanner", "Name"), "Büro");
+    EXPECT_EQ(Read("Scanner", "B"), "2");
+}
+
 TEST(Ini, SeesOtherWritersAtOnce) {
     for (char value = 'a'; value <= 'z'; ++value) {
         std::ofstream(LinuxPath(WindowsFolder() + "\\other.ini")) << "[S]\nK=" << value << '\n';

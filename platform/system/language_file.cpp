@@ -5,22 +5,16 @@
 
 #include "platform/system/files.h"
 #include "platform/system/languages.h"
-#include "platform/system/text.h"
+#include "platform/system/wide_file.h"
 
 namespace {
 
 std::string Decode(std::string content) {
     if (content.starts_with("\xEF\xBB\xBF")) return content.substr(3);
-    if (!content.starts_with("\xFF\xFE")) {
-        constexpr UINT western = 1252;
-        const bool isSound = Narrow(Widen(content)) == content;
-        return isSound ? content : Narrow(Widen(content, western));
-    }
-    std::u16string wide;
-    for (std::size_t i = 2; i + 1 < content.size(); i += 2) {
-        wide += static_cast<WCHAR>(static_cast<BYTE>(content[i]) | static_cast<BYTE>(content[i + 1]) << 8);
-    }
-    return Narrow(wide);
+    if (const auto wide = ReadWideFile(content)) return *wide;
+    constexpr UINT western = 1252;
+    const bool isSound = Narrow(Widen(content)) == content;
+    return isSound ? content : Narrow(Widen(content, western));
 }
 
 std::string_view TakeLine(std::string_view& text) {

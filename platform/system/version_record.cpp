@@ -101,6 +101,10 @@ void CollectBlocks(const Piece& record, std::size_t start, std::size_t end, cons
 }  // namespace
 
 Bytes ReadModuleVersion(std::istream& file) {
+    return ReadModuleResource(file, RT_VERSION);
+}
+
+Bytes ReadModuleResource(std::istream& file, const char* type) {
     const auto header = ReadRecord<Elf64_Ehdr>(file, 0);
     if (std::memcmp(header.e_ident, ELFMAG, SELFMAG) != 0 || header.e_ident[EI_CLASS] != ELFCLASS64)
         return {};
@@ -114,7 +118,7 @@ Bytes ReadModuleVersion(std::istream& file) {
         if (!std::ranges::equal(name, std::as_bytes(std::span(RESOURCE_SECTION)))) continue;
         const Bytes resources = ReadBytes(file, found.sh_offset, found.sh_size);
         for (const ResourceRecord& record : ListResources(resources)) {
-            if (record.type == ResourceKey(RT_VERSION)) return {record.data.begin(), record.data.end()};
+            if (record.type == ResourceKey(type)) return {record.data.begin(), record.data.end()};
         }
     }
     return {};

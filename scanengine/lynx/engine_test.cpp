@@ -21,6 +21,7 @@
 #include "platform/system/paths.h"
 #include "platform/system/registry.h"
 #include "platform/system/sync.h"
+#include "platform/system/text.h"
 #include "platform/system/threads.h"
 #include "platform/system/time.h"
 #include "platform/window/testing.h"
@@ -181,6 +182,21 @@ class Engine : public testing::Test {
 };
 
 // --- Batches ---
+
+// Whoever registers type libraries by their files writes what the control does.
+TEST_F(Engine, HoldsItsTypeLibrary) {
+    ComPtr<ITypeLib> library;
+    const std::string module = ModulePath(GetModuleHandle("lynx.dll"));
+    ASSERT_EQ(LoadTypeLib(Widen(module).c_str(), library.Out()), S_OK);
+    TLIBATTR* attributes = nullptr;
+    ASSERT_EQ(library->GetLibAttr(&attributes), S_OK);
+    const std::string key = "TypeLib\\" + GuidText(attributes->guid) + "\\1.0";
+    library->ReleaseTLibAttr(attributes);
+    BStr name, help;
+    library->GetDocumentation(-1, name.Out(), help.Out(), nullptr, nullptr);
+    EXPECT_EQ(name.Text(), "LYNXLib");
+    EXPECT_EQ(ReadRegistryText(HKEY_CLASSES_ROOT, key.c_str(), ""), help.Text());
+}
 
 TEST_F(Engine, DeliversAHundredSidesInOrder) {
     Application application("batch");
