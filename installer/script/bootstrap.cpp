@@ -69,6 +69,7 @@ void ReadUninstallEntry(Engine& engine) {
         if (!folder || folder->empty()) continue;
         engine.variables.SetVariable("TARGETDIR", *folder, caller);
         engine.variables.SetVariable("ALLUSERS", BoolToText(root == HKEY_LOCAL_MACHINE), caller);
+        return;
     }
 }
 

@@ -65,8 +65,9 @@ std::string KeptSetup::File(std::string_view extension) const {
     return folder.empty() ? "" : folder + FileNameWithoutExt(engine_.setup.package) + std::string(extension);
 }
 
+// Root may have installed the same product for all users: who has one of his own means that.
 std::string KeptSetup::InstalledFolder() const {
-    for (const HKEY root : {HKEY_LOCAL_MACHINE, HKEY_CURRENT_USER}) {
+    for (const HKEY root : {HKEY_CURRENT_USER, HKEY_LOCAL_MACHINE}) {
         const auto folder = ReadRegistryText(root, (instancesKey + engine_.product.code).c_str(), "");
         if (folder && !folder->empty()) return AddBackslash(*folder);
     }

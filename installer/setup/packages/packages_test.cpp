@@ -498,6 +498,13 @@ TEST_F(PackageTest, RepairsChangesAndUpgrades) {
     EXPECT_EQ(Content("C:\\Apps\\Probe\\bin\\engine.dll"), "\177ELF engine one");
     EXPECT_EQ(Content("C:\\Apps\\Probe\\bin\\settings.ini"), "[a]\nb=1\n");
 
+    {  // Root has the same product for all users.
+        const ForAllUsers all(true);
+        WriteRegistryText(HKEY_LOCAL_MACHINE, (uninstallKey + "Probe").c_str(), "InstallLocation",
+                          "C:\\Others\\");
+        WriteRegistryText(HKEY_LOCAL_MACHINE, (instancesKey + payload.product.code).c_str(), "",
+                          GetAppDataFolder(true) + payload.product.revision + "\\");
+    }
     DeleteFile("C:\\Apps\\Probe\\bin\\engine.dll");
     payload.lists = MakeScriptLists({{"Apply Changes", {"progress", "RESULT"}}});
     ASSERT_EQ(Run(), "COMPLETE") << "a repair that chooses nothing anew";
