@@ -44,6 +44,6 @@ class BitternDriverC final : public WendrelDriverC {
     const SideFilter* FilterOf(int side) const;
 
     std::optional<PageFilters> filters_;  // of the next sheet; none: pages pass as they are
-    ChosenFilters chosen_;                // ... and those of the sheets before
+    ChosenPageFilters chosen_;            // ... and those of the sheets before
     int filterNumber_ = 0;
 };

@@ -28,35 +28,38 @@ struct PageFilters {
 };
 
 // What a scan does with its pages. A control sheet may change it for the next ones.
+template <class Filters>
 class ChosenFilters {
   public:
-    void Reset(std::optional<PageFilters> filters) { filters_ = {std::move(filters)}; }  // before a scan
-    int Add(std::optional<PageFilters> filters) {
+    void Reset(Filters filters) { filters_ = {std::move(filters)}; }  // before a scan
+    int Add(Filters filters) {
         const std::lock_guard guard(lock_);
         filters_.push_back(std::move(filters));
         return static_cast<int>(filters_.size()) - 1;
     }
-    std::optional<PageFilters> Get(int number) const {  // none: pages pass as they are
+    Filters Get(int number) const {
         const std::lock_guard guard(lock_);
         return filters_.at(static_cast<std::size_t>(number));
     }
 
   private:
     mutable std::mutex lock_;
-    std::deque<std::optional<PageFilters>> filters_;
+    std::deque<Filters> filters_;
 };
+
+using ChosenPageFilters = ChosenFilters<std::optional<PageFilters>>;  // none: pages pass as they are
 
 class FilterPages final : public WholePageStage {
   public:
     // `mink` stays loaded while the stage runs.
-    FilterPages(const MinkLibrary& mink, const ChosenFilters& chosen) : mink_(mink), chosen_(chosen) {}
+    FilterPages(const MinkLibrary& mink, const ChosenPageFilters& chosen) : mink_(mink), chosen_(chosen) {}
 
   private:
     void Process(WholePage page) override;
     ZELK_IMG_PRM ParametersFor(bool isFront, int width, int lines);
 
     const MinkLibrary& mink_;
-    const ChosenFilters& chosen_;
+    const ChosenPageFilters& chosen_;
     std::optional<PageFilters> filters_;  // of the page at hand
     std::optional<ZELK_IMG_PRM> front_;   // how the front of this sheet lay
 };

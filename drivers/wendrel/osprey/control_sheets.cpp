@@ -72,4 +72,11 @@ void OspreyDriverC::ObeyLatestSheet() {
 void OspreyDriverC::Obey(int code) {
     WendrelDriverC::Obey(code);
     PutTag(GetTagByName("UiSetting").GetId(), 0);  // no preset has these
+    if (!plan_.obeysControlSheets || !plan_.HasFilters()) return;
+    for (auto& [window, filter] : MakePictureFilters()) {
+        PictureFilter& current = filters_.at(window);
+        // A halftone of the user's own was the scanner's work, and the next ones are, too.
+        if (current.filter.scannedBits == filter.filter.scannedBits) current = filter;
+    }
+    filterNumber_ = chosen_.Add(filters_);
 }

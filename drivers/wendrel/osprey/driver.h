@@ -17,6 +17,7 @@
 #include <map>
 
 #include "drivers/wendrel/driver.h"
+#include "drivers/wendrel/imaging/filter_pages.h"
 #include "drivers/wendrel/imaging/filter_parameters.h"
 #include "drivers/wendrel/imaging/mink_library.h"
 #include "drivers/wendrel/osprey/message_window.h"
@@ -77,6 +78,8 @@ struct PictureFilter {
     int width = 0, lines = 0;  // of a page that is straightened but not cropped
     bool isNegative = false;   // which happens last, so that blank pages are known before
 };
+
+using PictureFilters = std::map<int, PictureFilter>;  // by wendrel::WindowNumber
 
 // What has come through all stages.
 struct FoundCodes {
@@ -219,7 +222,9 @@ class OspreyDriverC final : public WendrelDriverC {
     int AwaitPatchCode();
     std::unique_ptr<PageStage> MakeCodeWatch();
 
-    PictureFilter MakePictureFilter(int window);  // imaging/stages.cpp
+    // imaging/stages.cpp
+    PictureFilters MakePictureFilters();
+    PictureFilter MakePictureFilter(int window);
 
     std::string folder_;  // of the scanner, with a backslash at its end
     std::string settings_;
@@ -227,9 +232,11 @@ class OspreyDriverC final : public WendrelDriverC {
     std::array<CommUICurves, 2> ownCurves_;  // for grey, for colour
 
     ScanPlan plan_;
-    std::map<int, PictureFilter> filters_;  // by wendrel::WindowNumber
-    int frontLevel_ = 0, backLevel_ = 0;    // of what shows behind the paper
-    int sheet_ = 0;                         // of the stack, from 1 on
+    PictureFilters filters_;                // of the sheet at hand
+    ChosenFilters<PictureFilters> chosen_;  // ... and those of the sheets before
+    int filterNumber_ = 0;
+    int frontLevel_ = 0, backLevel_ = 0;  // of what shows behind the paper
+    int sheet_ = 0;                       // of the stack, from 1 on
     SkipLog log_;
     std::optional<MessageWindow> result_;  // of the last stack
     bool hasToldWear_ = false;             // in this one

@@ -379,6 +379,28 @@ TEST_F(Osprey, FollowsControlSheets) {
     EXPECT_EQ(sides("letter, patch:1, letter*2"), "cff") << "one page of both sides";
 }
 
+// Where the scanner sends shades, it's for the computer to follow them.
+TEST_F(Osprey, ControlSheetsChangeHalftones) {
+    constexpr int leaveOut = 2;
+    const auto scan = [&](const char* paper) {
+        PutPaper(paper);
+        const auto pages = host->ScanAll();
+        EXPECT_EQ(pages.size(), 1u) << paper << ": " << host->ErrorText(host->end);
+        return pages.empty() ? std::vector<std::uint8_t>() : pages.back().data;
+    };
+    Choose(ImageKind::Lineart, false);
+    host->Set(tag::ScanAhead, 1);
+    host->Set(setting::BorderRemoval, 1);
+    host->Set(setting::ControlSheets, leaveOut);
+    const auto plain = scan("photo");
+    host->Set(tag::Dither, "Bayer Dither 64");
+    const auto halftone = scan("photo");
+    EXPECT_TRUE(plain != halftone);
+    EXPECT_TRUE(scan("patch:3, photo") == plain);
+    host->Set(tag::Dither, "None");
+    EXPECT_TRUE(scan("patch:4, photo") == halftone);
+}
+
 // ---- Separator sheets
 
 TEST_F(Osprey, SeparatorsAreSeenByScannerAndComputer) {

@@ -119,6 +119,7 @@ void OspreyDriverC::SendWindowTags() {
     if (bits == 8) PutTag(tag::PhotometricInterpretation, 0);  // filters want it as it comes
     PutTag(tag::PictureNumber, GetWindowNumber());
     PutTag(tag::SheetNumber, sheet_);
+    if (filterNumber_ != 0) PutTag(tag::FilterNumber, filterNumber_);
     PutTag(tag::IsOneSided, !Scan().IsDuplex());
     PutTag(tag::BackLevel, Scan().IsFrontSide() ? frontLevel_ : backLevel_);
 }

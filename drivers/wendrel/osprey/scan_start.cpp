@@ -2,7 +2,6 @@
 #include "drivers/wendrel/osprey/driver.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 #include "kit/module/catch_error.h"
 #include "kit/settings/standard_settings.h"
@@ -36,13 +35,9 @@ void OspreyDriverC::PrepareScan() {
     filters_.clear();
     if (!log_ && GetTagLong(tag::ScanAhead) == 1 && plan_.LeavesPagesOut())
         log_ = SkipLog(folder_, GetTag(tag::ScannerId).GetAscii());
-    if (!plan_.NeedsWholePages()) return;
-    for (const int window : {1, 2, -1, -2}) {
-        const bool isSecond = std::abs(window) == 2;
-        if (isSecond && !plan_.hasTwoPictures) continue;
-        // Auto colour goes by the settings for pages in black and white.
-        filters_[WindowNumberOf(window)] = MakePictureFilter(plan_.isAutoColour ? 2 * window : window);
-    }
+    if (plan_.NeedsWholePages()) filters_ = MakePictureFilters();
+    filterNumber_ = 0;
+    chosen_.Reset(filters_);
 }
 
 ScanPlan OspreyDriverC::MakePlan() {

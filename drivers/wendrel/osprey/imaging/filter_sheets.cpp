@@ -62,6 +62,7 @@ void FilterSheets::Process(WholePage page) {
         fronts_.clear();
         isColourSheet_ = false;
     }
+    pictures_ = chosen_.Get(page.Take(tag::FilterNumber).value_or(0));
     if (page.data.empty()) return Deliver(std::move(page));
     picture.image = TakeImage(page, picture.number);
     picture.page = std::move(page);
@@ -111,7 +112,7 @@ ZELK_IMG_PRM FilterSheets::ParametersFor(const Picture& picture, const PictureFi
 }
 
 void FilterSheets::Filter(Picture& picture) {
-    const PictureFilter& filter = how_.pictures.at(picture.number);
+    const PictureFilter& filter = pictures_.at(picture.number);
     ZELK_IMG_PRM how = ParametersFor(picture, filter);
     const int width = picture.image.width;
     ZELK_IMG_INF record = MinkLibrary::Describe(picture.image, filter.dotsPerInch);
@@ -122,7 +123,7 @@ void FilterSheets::Filter(Picture& picture) {
 
 // Pages in colour stay so, perhaps coarser; the others become black and white.
 void FilterSheets::FilterByColour(Picture& picture) {
-    const PictureFilter &binary = how_.pictures.at(picture.number), &colour = how_.colour.at(picture.number);
+    const PictureFilter &binary = pictures_.at(picture.number), &colour = how_.colour.at(picture.number);
     ZELK_IMG_PRM asBinary = ParametersFor(picture, binary), asColour = ParametersFor(picture, colour);
     const int rate = binary.dotsPerInch / colour.dotsPerInch, width = picture.image.width;
     asColour.binaryMode = KeepLevels;
@@ -163,7 +164,7 @@ bool FilterSheets::LeavesOut(const Picture& picture) {
 }
 
 bool FilterSheets::IsBlank(const Picture& picture) const {
-    const int dotsPerInch = how_.pictures.at(picture.number).dotsPerInch;
+    const int dotsPerInch = pictures_.at(picture.number).dotsPerInch;
     const ZELK_IMG_INF record = MinkLibrary::Describe(picture.image, dotsPerInch);
     ZELK_IMG_PRM how;
     how.blackLevel = static_cast<BYTE>(picture.backLevel);
@@ -187,7 +188,7 @@ void FilterSheets::Join(Picture picture) {
     if (waiting == fronts_.end()) return Finish(std::move(picture));
     Picture joined = std::move(waiting->second);
     fronts_.erase(waiting);
-    const int dotsPerInch = how_.pictures.at(front).dotsPerInch;
+    const int dotsPerInch = pictures_.at(front).dotsPerInch;
     const ZELK_IMG_INF first = MinkLibrary::Describe(joined.image, dotsPerInch),
                        other = MinkLibrary::Describe(picture.image, dotsPerInch);
     ZELK_IMG_INF record;
@@ -201,7 +202,7 @@ void FilterSheets::Join(Picture picture) {
 void FilterSheets::Finish(Picture picture) {
     CloseGaps(picture.image);
     const bool countsInk = picture.image.bits == 8;
-    if (countsInk != how_.pictures.at(picture.number).isNegative) Invert(picture.image);
+    if (countsInk != pictures_.at(picture.number).isNegative) Invert(picture.image);
     picture.page.Set(tag::PhotometricInterpretation, picture.image.bits == 24 ? 2 : 0);
     picture.page.SetImage(std::move(picture.image));
     Deliver(std::move(picture.page));

@@ -18,8 +18,7 @@ inline constexpr int IsOneSided = 30795;    // the sheet: a control sheet may ha
 
 struct SheetFilters {
     ScanPlan plan;
-    std::map<int, PictureFilter> pictures{};  // by their numbers
-    std::map<int, PictureFilter> colour{};    // the same for pages that stay in colour
+    PictureFilters colour{};  // for pages that stay in colour
     ColorDistinctionParams colours{};
     BlankDistinctionParams blanks{};
     ComposeParams placement{};
@@ -27,8 +26,9 @@ struct SheetFilters {
 
 class FilterSheets final : public WholePageStage {
   public:
-    FilterSheets(const MinkLibrary& mink, SheetFilters how, SkipLog& log)
-        : mink_(mink), how_(std::move(how)), log_(log) {}
+    FilterSheets(const MinkLibrary& mink, SheetFilters how, const ChosenFilters<PictureFilters>& chosen,
+                 SkipLog& log)
+        : mink_(mink), how_(std::move(how)), chosen_(chosen), log_(log) {}
 
   private:
     struct Picture {
@@ -54,7 +54,10 @@ class FilterSheets final : public WholePageStage {
 
     const MinkLibrary& mink_;
     const SheetFilters how_;
+    const ChosenFilters<PictureFilters>& chosen_;
     SkipLog& log_;
+
+    PictureFilters pictures_;  // of the page at hand
 
     // Of the sheet at hand
     struct Lie {

@@ -1,5 +1,6 @@
 // What the computer does with the pages of a scan, from the settings.
 #include <algorithm>
+#include <cstdlib>
 
 #include "drivers/wendrel/osprey/imaging/filter_sheets.h"
 
@@ -15,6 +16,17 @@ BYTE PlacementOf(TagLong kind, TagLong orientation) {
 }
 
 }  // namespace
+
+PictureFilters OspreyDriverC::MakePictureFilters() {
+    PictureFilters filters;
+    for (const int window : {1, 2, -1, -2}) {
+        const bool isSecond = std::abs(window) == 2;
+        if (isSecond && !plan_.hasTwoPictures) continue;
+        // Auto colour goes by the settings for pages in black and white.
+        filters[WindowNumberOf(window)] = MakePictureFilter(plan_.isAutoColour ? 2 * window : window);
+    }
+    return filters;
+}
 
 // What the scanner leaves to the computer. That looks at shades: in black and white nobody can tell a dark page from what
 // lies behind it.
@@ -51,7 +63,7 @@ void OspreyDriverC::AddStages(PageStages& stages) {
     WendrelDriverC::AddStages(stages);
     if (plan_.resetsCounter != 0 && plan_.resetsCounter < Separator) stages.push_back(MakeCodeWatch());
     if (!plan_.NeedsWholePages()) return;
-    SheetFilters how{.plan = plan_, .pictures = filters_};
+    SheetFilters how{.plan = plan_};
     if (plan_.isAutoColour) {
         how.colour = filters_;
         const auto resolution = static_cast<int>(GetTagByName("SubResolutionAutoColor").GetRat().Whole());
@@ -66,5 +78,5 @@ void OspreyDriverC::AddStages(PageStages& stages) {
     }
     how.blanks.inkRatio = static_cast<WORD>(GetTagLong("RemoveBlankPageRatioHScroll"));
     how.placement.placement = PlacementOf(GetTagLong("DoubleExposureKind"), GetTagLong("TotalOrientation"));
-    stages.insert(stages.begin(), std::make_unique<FilterSheets>(mink_, std::move(how), log_));
+    stages.insert(stages.begin(), std::make_unique<FilterSheets>(mink_, std::move(how), chosen_, log_));
 }
