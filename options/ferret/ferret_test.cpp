@@ -191,6 +191,18 @@ TEST_F(Ferret, TakesWhatTheUserSets) {
     EXPECT_EQ(front_.threshold, 90);
 }
 
+TEST_F(Ferret, ChangesNothingWhenItsPagesAreOnlyLookedAt) {
+    Begin();
+    front_.method = VelmorAuto;
+    front_.level = 1;
+    user_.onDialog([&](HWND sheet) {
+        for (const int page : {2, 1}) ShowPage(sheet, page);
+        Click(sheet, IDOK);
+    });
+    EXPECT_EQ(Ask({.function = DPE_FUNC_DIALOGSHOW}), 1);
+    EXPECT_EQ(front_.level, 1);
+}
+
 TEST_F(Ferret, BringsOptionsBackFromEveryStore) {
     Begin();
     OptionBlock block;

@@ -30,8 +30,13 @@ void ImagePage::Fill(const VelmorOptions& options) {
 void ImagePage::Collect(VelmorOptions& options) {
     FollowMainPage();
     SideOptions& side = options.sides[side_];
+    const Levels& levels = method_ == VelmorAuto ? ranges_.automatic : ranges_.clarix;
+    const bool isAsShown = side.method == method_ && level_ == levels.Hold(side.level - 1);
     side.method = method_;
-    side.level = method_ == VelmorFixed ? 0 : level_ + 1;
+    if (method_ == VelmorFixed)
+        side.level = 0;
+    else if (!isAsShown)
+        side.level = level_ + 1;  // the scanner's lowest one can't be chosen here
     side.threshold = threshold_;
     side.filter = filter_;
     side.tracksBrightness = tracksBrightness_;
