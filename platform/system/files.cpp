@@ -99,6 +99,12 @@ DWORD ClaimFile(int file, DWORD access, DWORD share) {
     return free ? 0 : ERROR_SHARING_VIOLATION;
 }
 
+// What is installed for all accounts none of them can keep for himself.
+bool IsForAllReaders(const std::string& path, const struct stat& status, DWORD access) {
+    return !(access & GENERIC_WRITE) && status.st_uid != geteuid() &&
+           faccessat(AT_FDCWD, path.c_str(), W_OK, AT_EACCESS) != 0;
+}
+
 int OpenMode(DWORD access, DWORD disposition, DWORD flags) {
     int mode = O_CLOEXEC;
     if (access & GENERIC_WRITE) mode |= O_RDWR;  // marks can only be set by those who may read
@@ -137,7 +143,7 @@ HANDLE OpenDiskFile(const std::string& path, DWORD access, DWORD share, DWORD di
         return Refuse(folderIsMissing ? ERROR_PATH_NOT_FOUND : ErrorFromErrno(errno));
     }
     auto file = std::make_shared<DiskFile>(number);
-    if (access != 0)
+    if (access != 0 && !(existed && IsForAllReaders(path, status, access)))
         if (const DWORD error = ClaimFile(file->file, access, share)) return Refuse(error);
     // Only now, when nobody else is in the way.
     const bool empties = disposition == CREATE_ALWAYS || disposition == TRUNCATE_EXISTING;

@@ -321,6 +321,27 @@ TEST(Files, AreNotHeldUpByOthers) {
     }
 }
 
+TEST(Files, AreForAllWhoMayOnlyReadThem) {
+    const std::filesystem::path path = std::filesystem::temp_directory_path() / "installed.bin";
+    WriteWholeFile(path.string(), "data");
+    std::filesystem::permissions(path, std::filesystem::perms(0644));
+    const auto openTwice = [&] {
+        const auto open = [&] {
+            return CreateFile(path.c_str(), GENERIC_READ, 0, nullptr, OPEN_EXISTING, 0, 0);
+        };
+        const HANDLE first = open(), second = open();
+        CloseHandle(first);
+        return second != INVALID_HANDLE_VALUE && CloseHandle(second);
+    };
+    EXPECT_FALSE(openTwice());
+    constexpr uid_t other = 65534;
+    if (seteuid(other) == 0) {  // only root can
+        EXPECT_TRUE(openTwice());
+        EXPECT_EQ(seteuid(0), 0);
+    }
+    std::filesystem::remove(path);
+}
+
 TEST(Files, AreFoundByPatternsInOrder) {
     for (const char* name : {"b.tvrlut", "A.TVRLUT", "c.TvrLut.old", "plain"})
         WriteWholeFile(std::string("C:\\tables\\") + name, "");
