@@ -304,6 +304,14 @@ TEST(Files, AreNotHeldUpByOthers) {
     EXPECT_EQ(CreateFile(pipe.c_str(), GENERIC_READ, FILE_SHARE_READ, nullptr, OPEN_EXISTING, 0, 0),
               INVALID_HANDLE_VALUE);
     EXPECT_EQ(ReadIniText("a", "key", "-", pipe.c_str()), "-");
+    EXPECT_FALSE(WriteChosenFile(pipe, "page"));
+
+    const std::string open = LinuxPath("C:\\open.tif");
+    WriteWholeFile(open, "");
+    std::filesystem::permissions(open, std::filesystem::perms(0666));
+    ASSERT_EQ(chown(open.c_str(), other, other), 0);
+    WriteWholeFile(open, "page");
+    EXPECT_EQ(std::filesystem::status(open).permissions(), std::filesystem::perms(0644));
 
     const std::string link = LinuxPath("C:\\link.ini"), precious = LinuxPath("C:\\letter.txt");
     WriteWholeFile(precious, "Dear Ann");

@@ -53,7 +53,9 @@ int MakeFor(const std::string& target, const std::string& path) {
     struct stat present = {};
     const bool isThere = stat(target.c_str(), &present) == 0;
     const int file = open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, RightsOfNew(path));
-    if (file >= 0 && isThere) fchmod(file, (present.st_mode & 0777) | S_IRUSR | S_IWUSR);
+    // Somebody else may have put his own there, open to all, to change what comes in its place.
+    const mode_t kept = present.st_uid == geteuid() ? 0777 : 0755;
+    if (file >= 0 && isThere) fchmod(file, (present.st_mode & kept) | S_IRUSR | S_IWUSR);
     return file;
 }
 
@@ -103,7 +105,8 @@ Stream OpenStream(std::string_view path, const char* mode) {
     const bool isNew = std::string_view(mode).find('x') != std::string_view::npos;
     const int made = (appends || writes ? O_CREAT : 0) | (appends ? O_APPEND : 0) | (writes ? O_TRUNC : 0) |
                      (isNew ? O_EXCL : 0);
-    if (access != O_RDONLY && IsLinkOfOther(file)) return Fail(ERROR_ACCESS_DENIED), nullptr;
+    const bool isTrap = IsPipeOfOther(file) || (access != O_RDONLY && IsLinkOfOther(file));
+    if (isTrap) return Fail(ERROR_ACCESS_DENIED), nullptr;
     const int number = open(file.c_str(), access | made | O_CLOEXEC, made ? RightsOfNew(file) : 0);
     if (number < 0) return FailWithErrno(errno), nullptr;
     return Stream(fdopen(number, mode));
