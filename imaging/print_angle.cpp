@@ -8,11 +8,13 @@
 
 #include "imaging/bits.h"
 #include "imaging/line_angle.h"
+#include "imaging/row_loop.h"
 #include "platform/drawing/light.h"
 
 namespace {
 
-using Levels = std::vector<std::uint8_t>;
+using Level = std::uint8_t;
+using Levels = std::vector<Level>;
 
 // The light of every so many dots of a row.
 template <typename LightAt>
@@ -39,7 +41,7 @@ struct Print {
     }
 
     // By how much print is darker than the paper around it, be that white or old, in good light or in bad.
-    int Contrast() const {
+    Level Contrast() const {
         constexpr int places = 64, least = 8;
         const int right = std::max(page.width / places, 1), down = std::max(page.lines / places, 1);
         Levels all, row(static_cast<std::size_t>(page.width / right));
@@ -49,9 +51,19 @@ struct Print {
         }
         const auto middle = all.begin() + static_cast<std::ptrdiff_t>(all.size() / 2);
         std::ranges::nth_element(all, middle);
-        return std::max(*middle / 4, least);
+        return static_cast<Level>(std::max(*middle / 4, least));
     }
 };
+
+// Where light rises above what was before.
+ROW_LOOP void FindRises(const Level* light, const Level* before, std::size_t count, Level contrast,
+                        Level* rises) {
+    for (std::size_t x = 0; x < count; ++x)
+        rises[x] = static_cast<Level>(std::max(light[x], before[x]) - before[x]) > contrast;
+}
+ROW_LOOP void FindBeginnings(const Level* rises, const Level* before, std::size_t count, Level* beginnings) {
+    for (std::size_t x = 0; x < count; ++x) beginnings[x] = rises[x] > before[x];
+}
 
 // Where dark ends: below, or with `across` to its right. In hundredths of an inch.
 LineDots FindEdges(const Print& print, int dotsPerInch, bool across) {
@@ -60,27 +72,33 @@ LineDots FindEdges(const Print& print, int dotsPerInch, bool across) {
     constexpr std::size_t blur = 2;
     const int hundredth = std::max(dotsPerInch / 100, 1);
     const int right = across ? 1 : thinning, down = across ? thinning : 1;
-    const int rows = print.page.lines / (hundredth * down), contrast = print.Contrast();
+    const int rows = print.page.lines / (hundredth * down);
+    const Level contrast = print.Contrast();
     const auto columns = static_cast<std::size_t>(print.page.width / (hundredth * right));
-    std::array<Levels, blur + 1> levels;  // of the latest rows
-    levels.fill(Levels(columns));
-    Levels wasEdge(columns + 1);  // above, and to the left in the first one
+    struct Row {
+        Levels light, rises;
+    };
+    std::array<Row, blur + 1> latest;
+    latest.fill({Levels(columns), Levels(columns)});
+    Levels beginnings(columns);
     LineDots dots;
     for (int y = 0; y < rows; ++y) {
-        Levels& row = levels[static_cast<std::size_t>(y) % levels.size()];
-        print.ReadRow(y * down * hundredth, right * hundredth, row);
-        const Levels& above = levels[static_cast<std::size_t>(y + 1) % levels.size()];
-        if (!across && y < static_cast<int>(blur)) continue;
-        wasEdge[0] = 0;
-        for (std::size_t x = across ? blur : 0; x < columns; ++x) {
-            const bool isEdge = row[x] > (across ? row[x - blur] : above[x]) + contrast;
-            std::uint8_t& before = wasEdge[across ? 0 : x + 1];
-            if (isEdge && !before) {
-                const float toRight = static_cast<float>(x) * static_cast<float>(right),
-                            below = static_cast<float>(y * down);
-                dots.push_back(across ? LineDot{-below, toRight} : LineDot{toRight, below});
-            }
-            before = isEdge;
+        const auto earlier = [&, number = static_cast<std::size_t>(y) + latest.size()](
+                                 std::size_t by) -> Row& { return latest[(number - by) % latest.size()]; };
+        auto& [light, rises] = earlier(0);
+        print.ReadRow(y * down * hundredth, right * hundredth, light);
+        if (across && columns > blur) {
+            FindRises(light.data() + blur, light.data(), columns - blur, contrast, rises.data() + blur);
+            FindBeginnings(rises.data() + 1, rises.data(), columns - 1, beginnings.data() + 1);
+        } else if (y >= static_cast<int>(blur)) {
+            FindRises(light.data(), earlier(blur).light.data(), columns, contrast, rises.data());
+            FindBeginnings(rises.data(), earlier(1).rises.data(), columns, beginnings.data());
+        }
+        for (auto at = beginnings.begin(); (at = std::find(at, beginnings.end(), 1)) != beginnings.end();
+             ++at) {
+            const auto toRight = static_cast<float>((at - beginnings.begin()) * right),
+                       below = static_cast<float>(y * down);
+            dots.push_back(across ? LineDot{-below, toRight} : LineDot{toRight, below});
         }
     }
     return dots;
@@ -97,10 +115,11 @@ LineAngle FindAngle(const Print& print, int dotsPerInch, bool across) {
 }  // namespace
 
 double FindPrintAngle(const PixelRows& page, int dotsPerInch, bool countsInk, PrintEdges edges) {
-    constexpr double clear = 1.5, alike = 0.3;
+    constexpr double clear = 1.5, beyondDoubt = 10, alike = 0.3;
     const Print print{page, countsInk};
-    const LineAngle lines = FindAngle(print, dotsPerInch, false),
-                    uprights = FindAngle(print, dotsPerInch, true);
+    const LineAngle lines = FindAngle(print, dotsPerInch, false);
+    if (edges == PrintEdges::Lines && lines.clarity > beyondDoubt) return lines.degrees;
+    const LineAngle uprights = FindAngle(print, dotsPerInch, true);
     const bool agree = std::abs(uprights.degrees - lines.degrees) < alike && uprights.clarity > clear;
     const bool isUpright =
         agree && edges != PrintEdges::Both ? edges == PrintEdges::Uprights : uprights.clarity > lines.clarity;
