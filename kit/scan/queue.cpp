@@ -24,8 +24,14 @@ void SDKQueueC::Put(SDKMsgPtr message) {
     bytes_ += size;
     messages_.push_back(std::move(message));
     if (!isSetting) opensPage_ = beginsPage;
-    if (!isSetting || !opensPage_) arrived_.notify_one();
-    roomMade_.wait(lock, [&] { return !holdsBack_ || bytes_ == 0 || bytes_ + 2 * size <= maxBytes_; });
+    const bool isNews = !isSetting || !opensPage_;
+    const auto hasRoom = [&] { return !holdsBack_ || bytes_ == 0 || bytes_ + 2 * size <= maxBytes_; };
+    const bool waits = !hasRoom();
+    lock.unlock();
+    if (isNews) arrived_.notify_one();  // the consumer finds the lock free
+    if (!waits) return;
+    lock.lock();
+    roomMade_.wait(lock, hasRoom);
 }
 
 SDKMsgPtr SDKQueueC::Get(int milliseconds) {
@@ -41,10 +47,10 @@ SDKMsgPtr SDKQueueC::Get(int milliseconds) {
     SDKMsgPtr message = std::move(messages_.front());
     messages_.pop_front();
     hasEnded_ = EndsScan(*message);
-    if (const std::size_t size = BytesOf(*message)) {
-        bytes_ -= size;
-        roomMade_.notify_all();
-    }
+    const std::size_t size = BytesOf(*message);
+    bytes_ -= size;
+    lock.unlock();
+    if (size > 0) roomMade_.notify_all();
     return message;
 }
 

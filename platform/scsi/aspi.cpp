@@ -66,10 +66,12 @@ class Channel {
     bool HasLostIt() const { return hasLostIt_; }
 
     void Add(AspiCommand& command) {
-        const std::lock_guard lock(lock_);
-        if (isClosed_) return Finish(command, aspi::Aborted);
-        waiting_.push_back(&command);
-        changed_.notify_one();
+        {
+            const std::lock_guard lock(lock_);
+            if (isClosed_) return Finish(command, aspi::Aborted);
+            waiting_.push_back(&command);
+        }
+        changed_.notify_one();  // who wakes up finds the lock free
     }
 
     void Abort(AspiCommand* command) {
@@ -104,7 +106,10 @@ class Channel {
             lock.unlock();
             const ScsiResult result = Execute(command);
             lock.lock();
-            End(*std::exchange(running_, nullptr), result);
+            AspiCommand& ended = *std::exchange(running_, nullptr);
+            lock.unlock();
+            End(ended, result);  // its sender goes on at once, and the next command needs the lock
+            lock.lock();
         }
     }
 
