@@ -196,24 +196,40 @@ TEST_F(Sparrow, TransparentPlacesShowThePaper) {
         const char* name;
         int photometric;
         WORD alpha;
+        std::size_t bits;
         std::vector<BYTE> dots;  // clear, then ink that covers half, then ink that covers all
     } cases[] = {
-        {"grey", PHOTOMETRIC_MINISBLACK, EXTRASAMPLE_UNASSALPHA, {0, 0, 20, 128, 20, 255}},
-        {"colour", PHOTOMETRIC_RGB, EXTRASAMPLE_UNASSALPHA, {0, 0, 0, 0, 20, 20, 20, 128, 20, 20, 20, 255}},
+        {"grey", PHOTOMETRIC_MINISBLACK, EXTRASAMPLE_UNASSALPHA, 8, {0, 0, 20, 128, 20, 255}},
+        {"deep grey",
+         PHOTOMETRIC_MINISBLACK,
+         EXTRASAMPLE_UNASSALPHA,
+         16,
+         {0, 0, 0, 0, 0, 20, 0, 128, 0, 20, 0, 255}},
+        {"colour",
+         PHOTOMETRIC_RGB,
+         EXTRASAMPLE_UNASSALPHA,
+         8,
+         {0, 0, 0, 0, 20, 20, 20, 128, 20, 20, 20, 255}},
         {"colour on black",
          PHOTOMETRIC_RGB,
          EXTRASAMPLE_ASSOCALPHA,
+         8,
+         {0, 0, 0, 0, 10, 10, 10, 128, 20, 20, 20, 255}},
+        {"colour of older programs",
+         PHOTOMETRIC_RGB,
+         EXTRASAMPLE_UNSPECIFIED,
+         8,
          {0, 0, 0, 0, 10, 10, 10, 128, 20, 20, 20, 255}},
     };
     UseFolder();
-    for (const auto& [name, photometric, alpha, dots] : cases) {
+    for (const auto& [name, photometric, alpha, bits, dots] : cases) {
         const std::string path = folder + "\\signature.tif";
         MakeSureDirectoryPathExists(path.c_str());
         TIFF* file = TIFFOpen(LinuxPath(path).c_str(), "w");
         TIFFSetField(file, TIFFTAG_IMAGEWIDTH, 3);
         TIFFSetField(file, TIFFTAG_IMAGELENGTH, 1);
-        TIFFSetField(file, TIFFTAG_SAMPLESPERPIXEL, dots.size() / 3);
-        TIFFSetField(file, TIFFTAG_BITSPERSAMPLE, 8);
+        TIFFSetField(file, TIFFTAG_SAMPLESPERPIXEL, dots.size() / 3 * 8 / bits);
+        TIFFSetField(file, TIFFTAG_BITSPERSAMPLE, bits);
         TIFFSetField(file, TIFFTAG_PHOTOMETRIC, photometric);
         TIFFSetField(file, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
         TIFFSetField(file, TIFFTAG_EXTRASAMPLES, 1, &alpha);

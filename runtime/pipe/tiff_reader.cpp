@@ -62,7 +62,8 @@ class TiffReader : public ImageReader {
     bool isCut_ = false;
     bool isReadable_ = true;
     bool converts_ = false;
-    bool isTransparent_ = false;  // in places
+    WORD deepCover_ =
+        0;  // how levels of grey with 16 bits are transparent, which libtiff's conversion passes over
     std::uint32_t row_ = 0;
     std::uint32_t bandStart_ = 0;
     std::uint32_t bandRows_ = 0;
@@ -118,8 +119,8 @@ bool TiffReader::BeginDirectory() {
         format.colorMap.clear();
         WORD extra = 0, *kinds = nullptr;
         TIFFGetFieldDefaulted(file, TIFFTAG_EXTRASAMPLES, &extra, &kinds);
-        isTransparent_ =
-            extra > 0 && (kinds[0] == EXTRASAMPLE_ASSOCALPHA || kinds[0] == EXTRASAMPLE_UNASSALPHA);
+        const bool isDeepGrey = plain && samples == 2 && bits == 16 && photometric == PHOTOMETRIC_MINISBLACK;
+        deepCover_ = isDeepGrey && extra > 0 ? kinds[0] : 0;
     }
     format_ = std::move(format);
     return true;
@@ -169,6 +170,17 @@ void LayOnPaper(std::vector<std::uint32_t>& pixels, bool isPlain) {
 void TiffReader::ConvertBand() {
     TIFF* file = file_.get();
     const std::uint32_t width = static_cast<std::uint32_t>(format_.width);
+    if (deepCover_) {
+        std::vector<WORD> row(std::size_t{2} * width);
+        if (TIFFReadScanline(file, row.data(), row_, 0) < 0) throw error::ReadFailed;
+        band_.resize(width);
+        for (std::size_t x = 0; x < width; ++x)
+            band_[x] = (row[2 * x] >> 8) * 0x010101U | (row[2 * x + 1] & 0xFF00U) << 16;
+        LayOnPaper(band_, deepCover_ == EXTRASAMPLE_UNASSALPHA);
+        bandStart_ = row_;
+        bandRows_ = 1;
+        return;
+    }
     const std::uint32_t left = static_cast<std::uint32_t>(format_.length) - row_;
     std::uint32_t rows = left;
     if (TIFFIsTiled(file)) {
@@ -186,10 +198,11 @@ void TiffReader::ConvertBand() {
     image.orientation = image.req_orientation = ORIENTATION_TOPLEFT;  // rows stay as they are stored
     image.row_offset = static_cast<int>(row_);
     const bool isPlain = image.alpha == EXTRASAMPLE_UNASSALPHA && image.photometric <= PHOTOMETRIC_MINISBLACK;
+    const bool isTransparent = image.alpha != 0;  // in places
     const int read = TIFFRGBAImageGet(&image, band_.data(), width, rows);
     TIFFRGBAImageEnd(&image);
     if (!read) throw error::ReadFailed;
-    if (isTransparent_) LayOnPaper(band_, isPlain);
+    if (isTransparent) LayOnPaper(band_, isPlain);
     bandStart_ = row_;
     bandRows_ = rows;
 }
