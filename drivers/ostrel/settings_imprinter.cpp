@@ -120,7 +120,7 @@ std::span<const Setting> ImprinterSettings() {
         {.id = 4204, .name = "ImprinterEnable", .choice = List({0, 1}), .declared = HasImprinter, .enabled = HasImprinter,
          .saved = true, .afterStore = OfferCounter<"ImprinterFormat", "#">},
         {.id = 1411, .name = "ImprinterStringTag", .type = TypeAscii, .choice = AnyText(""), .declared = HasImprinter,
-         .fetch = FetchOtherText<"ImprinterFormat">, .store = StoreText},
+         .fetch = FetchOtherText<"ImprinterFormat">, .store = StoreText, .viewOf = {"ImprinterEnable", "ImprinterFormat"}},
         {.name = "ImprinterFormat", .type = TypeAscii, .choice = AnyText(""), .enabled = Prints, .saved = true,
          .afterStore = AdoptFormat},
         {.name = "EndorserString1", .type = TypeAscii, .choice = AnyText(""), .enabled = Prints, .fetch = FetchPreview},

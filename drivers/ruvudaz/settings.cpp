@@ -171,7 +171,7 @@ std::span<const Setting> FamilySettings() {
         {.name = "GammaDataBack", .choice = Range(0, 255).Elements(256), .saved = true},
         {.id = 1371, .name = "GammaDataLength", .choice = One(256)},
         {.id = 1387, .name = "GammaData", .choice = Range(0, 255).Elements(256), .saved = false, .fetch = FetchGammaData,
-         .store = StoreGammaData},
+         .store = StoreGammaData, .viewOf = {"GammaDataFront", "GammaDataBack"}},
         {.id = 1295, .name = "Gamma", .keys = {"Window"}, .choice = Gammas, .enabled = Not<IsOn<"DTCSelection">>,
          .texts = {{0, "Normal"}, {1, "Soft"}, {2, "Sharp"}, {3, "Custom"}, {4, "Download"}, {anyOther, "Invalid choice"}},
          .companions = {1128}},

@@ -32,7 +32,7 @@ std::span<const Setting> OneToneSettings() {
         {.name = "ContrastAuto", .choice = StandardChoice},
         {.name = "GammaDataLength", .choice = List({256, 1024}, 256), .saved = true},
         {.name = "GammaData", .choice = Range(0, 255).Elements(1024), .saved = true, .fetch = FetchOwnGammaData,
-         .store = StoreOwnGammaData},
+         .store = StoreOwnGammaData, .viewOf = {""}},
         {.name = "GammaMetaIndex", .choice = List({0, 1}), .saved = false, .fetch = FetchToneIndex},
         {.name = "Gamma", .keys = {"GammaMetaIndex"}, .choice = GammasByIndex,
          .texts = {{0, "Normal"}, {1, "Soft"}, {2, "Sharp"}, {3, "Custom"}, {4, "Download"}, {-1, "Default"},

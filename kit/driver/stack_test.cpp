@@ -492,6 +492,32 @@ TEST_F(Stack, IsOfThePaperThatTheUsersCountryHas) {
     unsetenv("SCANNING_LANGUAGE");
 }
 
+// What an application has saved of one setting comes back, also where that shows others.
+TEST_F(Stack, SettingsComeBackOneByOne) {
+    Start();
+    LONG count = 0;
+    host->driver.Send(message::GetCount, 0, &count);
+    std::vector<LONG> lost;
+    for (LONG i = 0; i < count; ++i) {
+        LONG id = 0, other = 0;
+        WORD type = 0, choices = 0;
+        host->driver.Send(message::GetLong, TagParameter(0, i), &id);
+        host->driver.Send(message::GetType, id, &type);
+        host->driver.Send(message::GetChoiceCount, id, &choices);
+        constexpr int sheetsOfScanner = 1847;
+        if (type != TypeLong || id == tag::YieldProcedure || id == sheetsOfScanner) continue;
+        const LONG value = host->Get(id);
+        for (const int item : {choices - 1, 0}) {
+            host->driver.Send(message::SaveTagValues, id);
+            host->driver.Send(message::GetChoiceLong, TagParameter(id, item), &other);
+            host->Set(id, other);
+            host->driver.Send(message::RestoreTagValues, id);
+            if (host->Get(id) != value && (lost.empty() || lost.back() != id)) lost.push_back(id);
+        }
+    }
+    EXPECT_THAT(lost, testing::IsEmpty());
+}
+
 // Two sheets that went in together are taken out and scanned once more: of neither is half a sheet delivered.
 TEST_F(Stack, HasBothSidesOfASheetOrNone) {
     if (driverName == "quail") return;  // its maker's library hands over each side as soon as it has it

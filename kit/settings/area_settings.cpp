@@ -106,6 +106,12 @@ void StoreYResolution(SDKTagBaseC& tag, int element, SDKRatC value) {
         ResetAreaAsOfOld(tag);
 }
 
+// What comes back of one of two that are the same comes back of both.
+void FollowYResolution(SDKTagBaseC& tag) {
+    SDKTagBaseC& x = tag.Other("XResolution");
+    if (IsSameAsX(tag) && !(x.GetCellRat() == tag.GetCellRat())) x.SetRat(0, tag.GetCellRat());
+}
+
 // ---- Orientation
 
 constexpr int TurnFrom(TagLong scan, TagLong data) {
@@ -433,7 +439,7 @@ std::span<const Setting> standard::AreaSettings() {
         {.id = tag::XResolution, .name = "XResolution", .type = TypeRational, .choice = XResolutions, .reported = false,
          .store = StoreXResolution},
         {.id = tag::YResolution, .name = "YResolution", .type = TypeRational, .choice = YResolutions, .reported = false,
-         .fetch = FetchYResolution, .store = StoreYResolution},
+         .fetch = FetchYResolution, .store = StoreYResolution, .afterChange = FollowYResolution},
 
         {.id = tag::ScanOrientation, .name = "ScanOrientation", .choice = ScanOrientations, .reported = false,
          .afterStore = ResetArea,

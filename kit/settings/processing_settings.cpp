@@ -269,7 +269,7 @@ std::span<const Setting> standard::ProcessingSettings() {
          .store = ConfigureAnyFilter},
 
         {.id = tag::Barcode, .name = "BarcodeOSKA", .choice = List({0, 1}), .saved = false, .fetch = FetchCodeDetection,
-         .store = StoreCodeDetection},
+         .store = StoreCodeDetection, .viewOf = {"BarType", "BarcodeEnabled", "PatchcodeEnabled"}},
         {.id = tag::BarType, .name = "BarType", .choice = BarTypes, .reported = false},
         {.name = "BarcodeEnabled", .choice = List({0, 1}), .saved = true, .fetch = FetchBarcodes, .store = StoreBarcodes},
         {.name = "BarcodeParameters", .type = TypeAscii, .choice = Any(), .saved = true},

@@ -416,9 +416,10 @@ void SDKTagBaseC::SetToChoice() {
 
 template <typename Work>
 bool SDKTagBaseC::OnTagsInView(Work work) {
+    if (row_.viewOf.size() == 0 || !**row_.viewOf.begin()) return false;
     for (const char* name : row_.viewOf)
         if (SDKTagBaseC* tag = driver_.FindTagByName(name)) work(*tag);
-    return row_.viewOf.size() != 0;
+    return true;
 }
 
 void SDKTagBaseC::ResetAllCells(const SDKTagBaseC* onlyNow) {

@@ -159,7 +159,8 @@ std::span<const Setting> DunlinFeedingSettings() {
 
         {.id = 1701, .name = "OSKAADFTimeout", .choice = TransportTimeouts,
          .fetch = FetchTimeout<"TransportTimeoutEnable", "TransportTimeout">,
-         .store = StoreTimeout<"TransportTimeoutEnable", "TransportTimeout", 5>},
+         .store = StoreTimeout<"TransportTimeoutEnable", "TransportTimeout", 5>,
+         .viewOf = {"TransportTimeoutEnable", "TransportTimeout"}},
         {.id = privateId, .name = "TransportTimeout", .choice = Range(1, 300, 1, 15), .fallback = 0,
          .enabled = IsOn<"TransportTimeoutEnable">, .saved = true},
         {.name = "TransportTimeoutEnable", .choice = List({0, 1}, 1), .saved = true},
@@ -170,7 +171,7 @@ std::span<const Setting> DunlinFeedingSettings() {
         {.name = "LampTimeout", .choice = Range(1, 30, 1, 10), .enabled = IsOn<"LampTimeoutEnable">, .saved = true},
         {.id = 1400, .name = "OSKALampTimeout", .choice = Range(0, 30, 1, 10),
          .fetch = FetchTimeout<"LampTimeoutEnable", "LampTimeout">,
-         .store = StoreTimeout<"LampTimeoutEnable", "LampTimeout", 0>},
+         .store = StoreTimeout<"LampTimeoutEnable", "LampTimeout", 0>, .viewOf = {"LampTimeoutEnable", "LampTimeout"}},
 
         {.name = "ImprinterOrientation", .choice = List({1, 2, 3, 4}, 2)},
         {.name = "ImprinterFontOrien", .choice = Range(1, 8)},

@@ -23,7 +23,7 @@ std::span<const Setting> EgretSettings() {
          .texts = {{0, "None~DropoutColor"}, {1, "Red"}, {2, "Green"}, {3, "Blue"}, {4, "Mixture"}, {anyOther, "Invalid Value"}}},
         {.name = "ColorDropout", .choice = List({0, 1, 2, 3, 4}, 2),
          .texts = {{0, "None~DropoutColor"}, {1, "Red"}, {2, "Green"}, {3, "Blue"}, {4, "Mixture"}, {anyOther, "Invalid Value"}}},
-        {.name = "GammaData", .saved = true, .fetch = FetchOwnGammaData, .store = StoreOwnGammaData},
+        {.name = "GammaData", .saved = true, .fetch = FetchOwnGammaData, .store = StoreOwnGammaData, .viewOf = {""}},
         {.name = "Gamma", .choice = List({-1, 0, 1, 2, 3, 4}, -1),
          .texts = {{-1, "Default"}, {0, "Normal"}, {1, "Soft"}, {2, "Sharp"}, {3, "Custom"}, {4, "Download"},
                    {anyOther, "Invalid choice"}}},
