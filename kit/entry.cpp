@@ -85,7 +85,8 @@ ResultWord QelMain(void* block, UINT message, WPARAM param1, LPARAM param2) {
     if (number == message::Open) return Open(param1, param2);
     auto* instance = static_cast<Instance*>(static_cast<SDKHandleBlock*>(block));
     if (!instance || !instance->driver) return 0;
-    if (number == message::Close) {  // applications leave that to the runtime, which still knows the driver otherwise
+    // Applications leave that to the runtime, which would still know the driver.
+    if (number == message::Close) {
         const bool isLetGo = instance->state == RuntimeState::Closing;
         return isLetGo ? Close(instance, param1, param2) : error::BadParameter;
     }

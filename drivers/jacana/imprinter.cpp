@@ -59,8 +59,7 @@ std::string JacanaDriverC::GetEndorserText() {
     if (format.empty()) return {};
     ImprintText text(elements);
     text.value = static_cast<int>(GetTagByName("EndorserIncStart").GetCellLong());  // may have left its range
-    if (text.value < 0 || !text.Parse(format))
-        throw error::InvalidEndorserText;
+    if (text.value < 0 || !text.Parse(format)) throw error::InvalidEndorserText;
     const auto line = text.Render(1024);
     if (!line) throw error::InvalidEndorserText;  // the counter has outgrown its digits
     if (LettersOf(*line).size() > longestText) throw error::EndorserTextTooLong;

@@ -116,7 +116,8 @@ bool WendrelDriverC::IsSheetInside() {
 }
 
 void WendrelDriverC::DevEndBatch() {
-    if (Scan().IsCancelled() && run_.sheetsLeft != 0) CountImprint();  // the next sheet may have its number already
+    const bool mayHaveFedNext = Scan().IsCancelled() && run_.sheetsLeft != 0;
+    if (mayHaveFedNext) CountImprint();  // that sheet has its number already
     if (!device_.IsNoDevice()) DropRest();
 }
 

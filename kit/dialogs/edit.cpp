@@ -63,8 +63,9 @@ class SDKEditC final : public SDKCustCtrlC {
         const SDKChoiceBaseC choice = tag_->GetChoice();
         if (tag_->GetType() == TypeAscii || choice.IsAny()) return whenUnknown;
         const auto length = [&](int item) {
-            return tag_->GetType() == TypeRational ? std::to_string(choice.GetLongItem(item)).size()
-                                                   : Widen(tag_->GetChoiceText(choice, item, text_.mask)).size();
+            return tag_->GetType() == TypeRational
+                       ? std::to_string(choice.GetLongItem(item)).size()
+                       : Widen(tag_->GetChoiceText(choice, item, text_.mask)).size();
         };
         const std::size_t fraction = tag_->GetType() == TypeRational ? std::size(".000") - 1 : 0;
         return static_cast<int>(std::max(length(RangeMinimum), length(RangeMaximum)) + fraction);

@@ -308,6 +308,45 @@ TEST_F(Driver, KeepsSettingsInAFile) {
     EXPECT_EQ(Get(5048), 40);
 }
 
+// Of two programs, each stores what it has changed itself.
+TEST_F(Driver, LeavesTheSettingsOfOtherProgramsAlone) {
+    constexpr int threshold = 5048;
+    UseDemoScanner();
+    driver.Send(message::WriteSettings);
+    ModuleRecord other;
+    ASSERT_GE(LW1_OpenModule(0, "testdriver", &other), 0);
+    ASSERT_GE(LW1_LinkModule(&other, 0, LPARAM{0}), 0);
+    for (const ModuleRecord* program : {&driver, &other}) program->Send(message::ReadSettings);
+
+    other.Send(message::SetLong, threshold, LPARAM{99});
+    EXPECT_EQ(other.Send(message::WriteSettings), 0);
+    driver.Send(message::SetLong, tag::ScanType, LPARAM{4});
+    EXPECT_EQ(driver.Send(message::WriteSettings), 0);
+    for (const ModuleRecord* program : {&driver, &other}) {
+        program->Send(message::ReadSettings);
+        LONG value = 0;
+        program->Send(message::GetLong, threshold, &value);
+        EXPECT_EQ(value, 99);
+        program->Send(message::GetLong, tag::ScanType, &value);
+        EXPECT_EQ(value, 4);
+    }
+    LW1_CloseModule(&other);
+}
+
+// A caller's own procedure answers nothing for what it doesn't have.
+TEST_F(Driver, KeepsWhatACallerHasntKept) {
+    UseDemoScanner();
+    constexpr char size[] = "Scanner's Maximum";
+    driver.Send(message::SetText, tag::PageSize, size);
+    driver.Send(message::SetLong, 5048, LPARAM{99});
+    constexpr auto nothing = [](const char*, const char*, const char* fallback, char* buffer, DWORD size,
+                                const char*) { return std::snprintf(buffer, size, "%s", fallback); };
+    const SettingsReader read = nothing;
+    EXPECT_EQ(driver.Send(message::LoadSettings, reinterpret_cast<WPARAM>(read), ""), 0);
+    EXPECT_EQ(Get(5048), 99);
+    EXPECT_EQ(GetText(message::GetText, tag::PageSize, 100), size);
+}
+
 // ---- Dialogs
 
 TEST_F(Driver, UndoesWhatACancelledDialogChanged) {

@@ -71,8 +71,7 @@ void ReadSettingsFile(SDKDriverBaseC& driver, const char* section, const char* f
     const Place place(driver, section, file);
     Load(driver, place, [&](const std::string& key) -> std::optional<std::string> {
         constexpr char missing[] = "\x1A";
-        const std::string text =
-            ReadIniText(place.section.c_str(), key.c_str(), missing, place.file.c_str());
+        const std::string text = ReadIniText(place.section.c_str(), key.c_str(), missing, place.file.c_str());
         return text == missing ? std::nullopt : std::optional(text);
     });
     if (place.isShared) driver.Shared().NoteRead();

@@ -35,8 +35,7 @@ void SharedSettings::NoteRead() {
 
 // What nobody has changed is only written where it is missing.
 void SharedSettings::Write() {
-    const std::vector<std::string> keys =
-        ReadIniKeys(driver_.GetModuleScannerName().c_str(), settingsFile);
+    const std::vector<std::string> keys = ReadIniKeys(driver_.GetModuleScannerName().c_str(), settingsFile);
     const std::set<std::string> written(keys.begin(), keys.end());
     IniValues changed;
     ForAll([&](const std::string& key, const std::string& text) {

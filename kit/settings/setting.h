@@ -141,8 +141,8 @@ struct Setting {
     Action afterChange =
         nullptr;             // ... when the value is another one now, after a store or after it was restored
     Action reset = nullptr;  // in place of storing the default in every cell
-    std::initializer_list<const char*>
-        viewOf{};  // settings that are saved, restored and reset in its place; {""}: none
+    // Settings that are saved, restored and reset in its place; {""}: none.
+    std::initializer_list<const char*> viewOf{};
 
     std::initializer_list<ValueText> texts{};
     TextRule text{};  // for texts that have to be worked out

@@ -101,7 +101,8 @@ std::string SDKFormatMeasure(SDKRatC inches, int unit) {
     const auto isKnown = [](LONG denominator) {  // people read 3/64 and 2/3 inches, not 4/25 or 100/127
         constexpr int finest = 64, simple = 10;
         return denominator > 0 &&
-               (denominator <= simple || (denominator <= finest && std::has_single_bit(static_cast<DWORD>(denominator))));
+               (denominator <= simple ||
+                (denominator <= finest && std::has_single_bit(static_cast<DWORD>(denominator))));
     };
     if (whole == 0 && isKnown(rest.denominator)) return ToText(rest) + '"';
     if (whole != 0 && rest.denominator > 0 && std::has_single_bit(static_cast<DWORD>(rest.denominator)))
