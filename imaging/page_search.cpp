@@ -27,6 +27,7 @@ struct Edge {
 // The outermost line that holds enough of the outline.
 std::optional<Edge> FindEdge(const LineDots& dots, const LineDots& beyond, double slope, int inwards) {
     constexpr double width = 1.6;      // places between which the dots of a line lie
+    constexpr double rounding = 0.5;   // a line that leaves the image touches its border, too
     constexpr std::size_t share = 20;  // 5 %
     const auto depthOf = [&](const LineDot& dot) { return inwards * (dot.across - slope * dot.along); };
     const std::size_t enough = std::max<std::size_t>((dots.size() + beyond.size()) / share, 4);
@@ -39,7 +40,7 @@ std::optional<Edge> FindEdge(const LineDots& dots, const LineDots& beyond, doubl
 
     if (beyond.size() >= enough) {
         const LineDot& outermost = *std::ranges::min_element(beyond, {}, depthOf);
-        if (!isSeen || depthOf(outermost) < depths[first]) return Edge{{outermost}, false};
+        if (!isSeen || depthOf(outermost) < depths[first] - rounding) return Edge{{outermost}, false};
     }
     if (!isSeen) return std::nullopt;
     Edge edge{.dots = {}, .offset = inwards * (depths[first] + width / 2)};

@@ -52,6 +52,27 @@ TEST(PageSearch, SeesPartsOfPages) {
     EXPECT_FALSE(Find(sheet, Part(sheet, 0, 0, sheet.width, 8))) << "nothing but backing";
 }
 
+// Scanners take in little more than the paper's size, so a sheet that lies askew loses its corners.
+TEST(PageSearch, SeesSheetsWithoutTheirCorners) {
+    constexpr double millimetre = 1 / 25.4;
+    for (const int seed : {4, 13, 27, 30}) {
+        for (const int dotsPerInch : {100, 200}) {
+            RandomSheet sheet = DrawRandomSheet(SheetKind::Letter, seed, dotsPerInch, 0);
+            TurnedArea& place = sheet.place;
+            const double sine = std::sin(std::abs(place.angle) * std::numbers::pi / 180);
+            const auto width = static_cast<int>(place.width + 0.4 * place.lines * sine),
+                       lines = static_cast<int>(place.lines + 0.4 * place.width * sine);
+            const auto left = static_cast<int>(place.middleX) - width / 2,
+                       top = static_cast<int>(place.middleY) - lines / 2;
+            const auto found = Find(sheet, Part(sheet, left, top, width, lines));
+            ASSERT_TRUE(found) << seed;
+            place.middleX -= left;
+            place.middleY -= top;
+            EXPECT_LT(sheet.Miss(*found), millimetre) << seed;
+        }
+    }
+}
+
 // 8.5 x 5.5 inches at 100 dots, with lines of print that fall by 1 in 20.
 struct DrawnPage {
     static constexpr int width = 850, lines = 550;
