@@ -260,20 +260,24 @@ TEST_F(OstrelDialogs, QuestionsAreAskedInTheUsersLanguage) {
     EXPECT_THAT(user.messages(), SizeIs(1));
 }
 
-TEST_F(OstrelDialogs, ATextThatIsTooLongKeepsTheImprintersDialogOpen) {
+TEST_F(OstrelDialogs, WhatCantBePrintedKeepsTheImprintersDialogOpen) {
     constexpr int enabled = 1500, text = 1501, endorser = 1411;
     Open([&](HWND dialog) {
         user.onDialog([](HWND inner) {
             Click(inner, enabled);
-            Type(inner, text, "12345678901234567890123456789012345678901");
-            Click(inner, IDOK);
-            EXPECT_TRUE(IsWindowVisible(inner));
+            EXPECT_EQ(Text(inner, text), "#");
+            for (const char* unprintable : {"", "12345678901234567890123456789012345678901"}) {
+                Type(inner, text, unprintable);
+                Click(inner, IDOK);
+                EXPECT_TRUE(IsWindowVisible(inner));
+            }
             Type(inner, text, "Paid %05S");
             Click(inner, IDOK);
         });
         Click(dialog, imprinter);
         Click(dialog, IDOK);
     });
+    EXPECT_THAT(user.messages(), Contains(Field(&ShownMessage::text, HasSubstr("is invalid"))));
     EXPECT_THAT(user.messages(), Contains(Field(&ShownMessage::text, HasSubstr("maximum length of 40"))));
     char kept[100] = "";
     host->driver.Send(message::GetText, TagParameter(endorser, sizeof kept), kept);

@@ -28,9 +28,9 @@ bool SharedSettings::Store(const IniValues& values) {
 }
 
 void SharedSettings::NoteRead() {
-    Forget();
     RecallCounters();
-    ForAll([&](const std::string& key, const std::string& text) { known_[key] = text; });
+    const std::lock_guard alone(lock_);
+    driver_.SaveSettings([&](const std::string& key, const std::string& text) { known_[key] = text; });
 }
 
 // What nobody has changed is only written where it is missing.
@@ -38,12 +38,12 @@ void SharedSettings::Write() {
     const std::vector<std::string> keys = ReadIniKeys(driver_.GetModuleScannerName().c_str(), settingsFile);
     const std::set<std::string> written(keys.begin(), keys.end());
     IniValues changed;
+    const std::lock_guard alone(lock_);
     ForAll([&](const std::string& key, const std::string& text) {
         const auto known = known_.find(key);
         const bool isOurs = known == known_.end() || known->second != text;
         if (isOurs || !written.contains(key)) changed.emplace_back(key, text);
     });
-    const std::lock_guard alone(lock_);
     if (!Store(changed)) throw error::WriteFailed;
 }
 
