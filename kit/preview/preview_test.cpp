@@ -93,6 +93,20 @@ TEST_F(PreviewTest, MovesAndResizesTheArea) {
     SaveWindowPicture(window, testing::TempDir() + "preview.png");
 }
 
+// To the last digit: what was typed is no whole number of dots.
+TEST_F(PreviewTest, KeepsTheSizeOfAnAreaThatMoves) {
+    Open("SDKPreview", "1");
+    driver.GetTagByName("Units").SetLong(0, UnitCentimetres);
+    driver.GetTagByName("XResolution").SetRat(0, 100);
+    SetArea(2, 2, 4, 3);
+    driver.GetTagByName("ImageWidthInch").SetValueText("10cm");
+    for (int time = 0; time < 3; ++time) {
+        Drag(4, 3, 4.3, 3);
+        Drag(4.3, 3, 4, 3);
+        EXPECT_EQ(driver.GetTagByName("ImageWidthInch").GetValueText(), "10cm");
+    }
+}
+
 TEST_F(PreviewTest, ManagesWindowsAndTheirParts) {
     Open("SDKPreview", "1");
     SetArea(1, 1, 3, 3);

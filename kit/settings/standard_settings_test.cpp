@@ -176,6 +176,11 @@ TEST_F(StandardSettingsTest, AutomaticBrightnessIsOneOfItsValues) {
     brightness.SetLong(0, 0);
     EXPECT_EQ(driver["BrightnessManual"].GetLong(), 115);
     EXPECT_EQ(brightness.GetValueText(), "115");
+
+    driver.State().capabilities.brightnessAutoLimit = 0;  // the scanner can't choose it now
+    brightness.SetLong(0, 200);
+    brightness.SetValueText("Auto");
+    EXPECT_EQ(brightness.GetLong(), 200);
 }
 
 TEST_F(StandardSettingsTest, BarcodeTypesAreKeptInOneSetting) {
@@ -191,6 +196,15 @@ TEST_F(StandardSettingsTest, BarcodeTypesAreKeptInOneSetting) {
     driver["BarcodeEnabled"].SetLong(0, 0);
     EXPECT_TRUE(types.HasLongValue(patchcodeType));
     EXPECT_FALSE(types.HasLongValue(4));
+
+    // The last kind is taken away, or stands twice in the list: the switch follows what it shows.
+    driver["BarcodeEnabled"].SetLong(0, 1);
+    types.ForEachElementSetLong(0);
+    driver["BarcodeEnabled"].SetLong(0, 1);
+    EXPECT_EQ(driver["BarcodeEnabled"].GetLong(), 1);
+    types.SetLong(0, 3);
+    driver["BarcodeEnabled"].SetLong(0, 0);
+    EXPECT_EQ(driver["BarcodeEnabled"].GetLong(), 0);
 }
 
 TEST_F(StandardSettingsTest, FiltersAreChosenInTheirDialog) {
