@@ -7,6 +7,7 @@
 
 #include "drivers/brisca/curlew/testing/fixture.h"
 #include "drivers/brisca/device.h"
+#include "platform/system/paths.h"
 #include "sim/testing/photograph.h"
 
 namespace {
@@ -404,8 +405,24 @@ TEST_F(Curlew, BlackAndWhiteIsAsDarkAsItsBrightnessSays) {
     }
 }
 
+// Half a letter with a line of text and, far below, a name that is signed with a thin pen.
+void DrawSigned(const char* path) {
+    const std::unique_ptr<cairo_surface_t, void (*)(cairo_surface_t*)> paper(
+        cairo_image_surface_create(CAIRO_FORMAT_RGB24, 2550, 1650), cairo_surface_destroy);
+    const std::unique_ptr<cairo_t, void (*)(cairo_t*)> pen(cairo_create(paper.get()), cairo_destroy);
+    cairo_set_source_rgb(pen.get(), 1, 1, 1);
+    cairo_paint(pen.get());
+    cairo_set_source_rgb(pen.get(), 0.1, 0.1, 0.5);
+    cairo_rectangle(pen.get(), 300, 200, 1500, 30);
+    cairo_fill(pen.get());
+    for (int x = 0; x < 500; x += 5) cairo_line_to(pen.get(), 1500 + x, 1300 + 60 * std::sin(x / 40.0));
+    cairo_stroke(pen.get());
+    cairo_surface_write_to_png(paper.get(), LinuxPath(path).c_str());
+}
+
 TEST_F(Curlew, PagesThatAreCutToTheirPrintHaveAllOfIt) {
     constexpr int cropDetect = 1821;
+    DrawSigned("C:\\signed.png");
     SetKind(ImageKind::Grey);
     host.Set(tag::ScanType, bothSides);
     for (const int resolution : {100, 300}) {
@@ -413,9 +430,9 @@ TEST_F(Curlew, PagesThatAreCutToTheirPrintHaveAllOfIt) {
         std::array<std::int64_t, 2> print{}, dots{};
         for (const bool crops : {false, true}) {
             host.Set(cropDetect, crops);
-            PutPaper("letter, form");
+            PutPaper("letter, form, C:\\signed.png");
             const auto pages = host.ScanAll();
-            ASSERT_EQ(pages.size(), 4u) << host.ErrorText(host.end);
+            ASSERT_EQ(pages.size(), 6u) << host.ErrorText(host.end);
             for (const DeliveredPage& page : pages) {
                 print[crops] = std::accumulate(page.data.begin(), page.data.end(), print[crops]);
                 dots[crops] += std::ssize(page.data);

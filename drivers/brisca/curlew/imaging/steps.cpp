@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "drivers/brisca/curlew/imaging/page_work.h"
 #include "drivers/brisca/page_picture.h"
@@ -138,15 +139,15 @@ int ReadSetting(const char* key, int usual) {
 }
 
 int CountPrint(const PageImage& image, const std::uint8_t* row, int first, int end) {
-    constexpr int middle = 128;
+    constexpr int faintest = 80;  // pencil, but no tinted paper
     int count = 0;
     if (image.bits == 1) {
         for (int x = first; x < end; ++x) count += IsBlack(row, x);
     } else if (image.bits == 8) {
-        for (int x = first; x < end; ++x) count += row[x] >= middle;
+        for (int x = first; x < end; ++x) count += row[x] >= faintest;
     } else {
         for (const std::uint8_t* dot = row + 3 * first; dot < row + 3 * end; dot += 3)
-            count += std::min({dot[0], dot[1], dot[2]}) < middle;
+            count += 255 - std::min({dot[0], dot[1], dot[2]}) >= faintest;
     }
     return count;
 }
@@ -167,27 +168,32 @@ struct Blocks {
                      static_cast<std::size_t>(column)];
     }
 
-    // Those with enough count, and from there all that have a little, as ruled lines do. With the blocks around them.
+    // Blocks with a little print each, side by side, count when they have enough together, as text, a signature or ruled
+    // lines do. With the blocks around them.
     RECT TakeContent(int enough, int little) {
         std::vector<std::pair<int, int>> found;
-        const auto take = [&](int column, int row, int least) {
-            if (In(column, row) < std::max(least, 1)) return;
-            In(column, row) = 0;
+        int together = 0;
+        const auto take = [&](int column, int row) {
+            if (In(column, row) < std::max(little, 1)) return;
+            together += std::exchange(In(column, row), 0);
             found.emplace_back(column, row);
         };
         RECT content{columns, rows, 0, 0};
         for (int i = 0; i < columns * rows; ++i) {
-            take(i % columns, i / columns, enough);
+            RECT group = content;
+            together = 0;
+            take(i % columns, i / columns);
             while (!found.empty()) {
                 const auto [column, row] = found.back();
                 found.pop_back();
                 const RECT around{std::max(column - 1, 0), std::max(row - 1, 0),
                                   std::min(column + 2, columns), std::min(row + 2, rows)};
-                content = {std::min(content.left, around.left), std::min(content.top, around.top),
-                           std::max(content.right, around.right), std::max(content.bottom, around.bottom)};
+                group = {std::min(group.left, around.left), std::min(group.top, around.top),
+                         std::max(group.right, around.right), std::max(group.bottom, around.bottom)};
                 for (LONG y = around.top; y < around.bottom; ++y)
-                    for (LONG x = around.left; x < around.right; ++x) take(x, y, little);
+                    for (LONG x = around.left; x < around.right; ++x) take(x, y);
             }
+            if (together >= enough) content = group;
         }
         return content;
     }
