@@ -93,9 +93,11 @@ void KeepSelections(const Engine& engine) {
     const bool isUnchanged = engine.variables.IsTrue("MAINTENANCE") && !engine.stateWithoutPath;
     const std::string file = isUnchanged ? kept.FindFile(".dat") : kept.File(".dat");
     if (engine.skipStateFile || file.empty() || engine.variables.PersistedNames().empty()) return;
-    if (!ForceFolder(FolderOf(file))) return;
-    SetFileAttributes(RemoveBackslash(FolderOf(file)).c_str(), FILE_ATTRIBUTE_HIDDEN);
-    SaveFeatureSelections(engine, file, isUnchanged, engine.stateWithoutPath);
+    const bool isKept = ForceFolder(FolderOf(file)) &&
+                        SaveFeatureSelections(engine, file, isUnchanged, engine.stateWithoutPath);
+    if (!isKept)
+        engine.host.log.WriteTraceLog("  The next run won't find the choices: \"" + file +
+                                      "\" can't be written.");
 }
 
 }  // namespace
