@@ -306,12 +306,15 @@ TEST(Files, AreNotHeldUpByOthers) {
     EXPECT_EQ(ReadIniText("a", "key", "-", pipe.c_str()), "-");
     EXPECT_FALSE(WriteChosenFile(pipe, "page"));
 
-    const std::string open = LinuxPath("C:\\open.tif");
-    WriteWholeFile(open, "");
-    std::filesystem::permissions(open, std::filesystem::perms(0666));
-    ASSERT_EQ(chown(open.c_str(), other, other), 0);
-    WriteWholeFile(open, "page");
-    EXPECT_EQ(std::filesystem::status(open).permissions(), std::filesystem::perms(0644));
+    for (const auto& [folderRights, rights] : {std::pair(0777u, 0666u), {01777u, 0644u}}) {
+        const std::string open = LinuxPath("C:\\common\\open.tif");
+        WriteWholeFile(open, "");
+        chmod(LinuxPath("C:\\common").c_str(), folderRights);
+        chmod(open.c_str(), 0666);
+        ASSERT_EQ(chown(open.c_str(), other, other), 0);
+        WriteWholeFile(open, "page");
+        EXPECT_EQ(std::filesystem::status(open).permissions(), std::filesystem::perms(rights));
+    }
 
     const std::string link = LinuxPath("C:\\link.ini"), precious = LinuxPath("C:\\letter.txt");
     WriteWholeFile(precious, "Dear Ann");

@@ -53,9 +53,12 @@ int MakeFor(const std::string& target, const std::string& path) {
     struct stat present = {};
     const bool isThere = stat(target.c_str(), &present) == 0;
     const int file = open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, RightsOfNew(path));
-    // Somebody else may have put his own there, open to all, to change what comes in its place.
-    const mode_t kept = present.st_uid == geteuid() ? 0777 : 0755;
-    if (file >= 0 && isThere) fchmod(file, (present.st_mode & kept) | S_IRUSR | S_IWUSR);
+    if (file < 0 || !isThere) return file;
+    // Where others can't replace files, one may have put his own there, open to all, to change what comes in its place.
+    struct stat folder = {};
+    const bool isGuarded = stat(fs::absolute(path).parent_path().c_str(), &folder) == 0 &&
+                           folder.st_mode & S_ISVTX && present.st_uid != geteuid();
+    fchmod(file, (present.st_mode & (isGuarded ? 0755 : 0777)) | S_IRUSR | S_IWUSR);
     return file;
 }
 
