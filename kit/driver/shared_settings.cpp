@@ -33,8 +33,9 @@ void SharedSettings::NoteRead() {
     driver_.SaveSettings([&](const std::string& key, const std::string& text) { known_[key] = text; });
 }
 
-// What nobody has changed is only written where it is missing.
+// What nobody has changed is only written where it is missing. A driver that couldn't start hasn't heard of any number yet.
 void SharedSettings::Write() {
+    RecallCounters();
     const std::vector<std::string> keys = ReadIniKeys(driver_.GetModuleScannerName().c_str(), settingsFile);
     const std::set<std::string> written(keys.begin(), keys.end());
     IniValues changed;

@@ -598,12 +598,13 @@ TEST_F(Numbers, GoOnWhateverHappensToTheSettings) {
              host->ScanAhead(-1);
              host->most = SIZE_MAX;
          }},
-        {"another program scans, and this one saves its settings",
+        {"another program scans, or finds the scanner in use, and both save their settings",
          [&] {
              Application other;
              if (other.result == 0) {
                  EXPECT_EQ(Print(other).size(), 2u);
              }
+             other.driver.Send(message::WriteSettings);
              host->driver.Send(message::WriteSettings);
          }},
         {"another program begins", [&] { Start(); }},
