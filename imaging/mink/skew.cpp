@@ -96,6 +96,7 @@ double EstimateSkew(const Page& search) {
     for (Edge& upright : std::span(found).last(2)) upright.slope = -upright.slope;
 
     // What most of the paper's outline agrees on; long edges tell it best.
+    constexpr double leastShare = 0.2;
     double skew = 0, most = 0;
     for (const Edge& candidate : found) {
         double sum = 0, weights = 0, length = 0;
@@ -110,5 +111,7 @@ double EstimateSkew(const Page& search) {
         most = length;
         skew = sum / weights;
     }
-    return skew;
+    const bool isEdge =
+        most > leastShare * std::max(search.width, search.height);  // else it's a folded corner
+    return isEdge ? skew : 0;
 }
