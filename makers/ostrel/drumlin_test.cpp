@@ -161,6 +161,18 @@ TEST(Drumlin, OnAWhiteBackingNoPrintIsCutOff) {
     EXPECT_NEAR(page.record.levels.length, 2.6 * resolution, 0.1 * resolution);
 }
 
+TEST(Drumlin, APageThatIsAsWhiteAsItsBackingStaysWholeAndIsStraightened) {
+    constexpr BYTE white = 255;
+    const sim::Picture raw = Draw("skewed", ImageKind::Grey, resolution, around, white);
+    const std::vector<BYTE> backing(raw.rowBytes, white);
+    Page page(raw);
+    page.record.backing = {backing.data(), raw.width, 1, raw.rowBytes, resolution, HipGrey};
+    ASSERT_EQ(page.Run(), HipDone);
+    EXPECT_EQ(page.record.levels.width, raw.width);
+    EXPECT_EQ(page.record.levels.length, raw.rows);
+    EXPECT_NEAR(page.record.skew, sim::ReadStack("skewed").front().skew * 100, 15);
+}
+
 // Larger scanners send two bytes a colour, and some a byte of grey behind them.
 TEST(Drumlin, TakesTheHighBytesOfFinerPictures) {
     const sim::Picture raw = Draw("photo");

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "imaging/bits.h"
+#include "imaging/print_angle.h"
 #include "imaging/resampler.h"
 #include "imaging/row_bands.h"
 #include "imaging/row_loop.h"
@@ -121,7 +122,7 @@ void Picture::FindDocument() {
     if (rows_.bits == 1) return;
     const PixelRows& ink = Ink({});  // the light of one colour may hide the backing
     document_ = ::FindDocument(ink, page_.input.resolution, page_.backing);
-    if (document_) skew_ = document_->angle;
+    skew_ = document_ ? document_->angle : FindPrintAngle(ink, page_.input.resolution, true);
 }
 
 void Picture::StraightenFor(const HipImage& first, const HipImage& second) {
@@ -179,7 +180,7 @@ TurnedArea Picture::AreaFor(const HipImage& image) const {
     const bool isWhole = image.cropping == HipAutomatic || image.cropping == HipAggressive;
     if (!isWhole && (image.cropping == HipFixed || !document_))
         return upright(page_.left + left, page_.top + top, width, lines);
-    if (!document_) return upright(0, 0, rows_.width, rows_.lines);
+    if (!document_) return AllOf(rows_, image.deskew ? skew_ : 0);
 
     TurnedArea area = *document_;
     if (!image.deskew && area.angle != 0) {
