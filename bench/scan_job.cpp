@@ -1,6 +1,8 @@
 // 50 pages through the scan engine into files, beside what libtiff and libjpeg alone need for them on one core:
 // "ours/theirs" should be at most 0.25 for a stack of letters, from the scanner on, and 0.3 for a folder of photographs,
 // which must be decoded first. "work/theirs" hardly moves with what else the computer does: a change shows there first.
+// All threads together do 1.5 times the work of the codecs in colour and 0.8 times in black and white, so the goal needs six
+// idle cores for colour, three else.
 //
 // "MB_after" is the most memory that a job of so many pages has taken: it mustn't grow with them.
 #include <fstream>
