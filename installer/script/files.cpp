@@ -109,6 +109,16 @@ bool IsSafeForPrograms(const std::string& path) {
     return !IsAdministrator() || NobodyElseCanWrite(LinuxPath(NearestThere(path)));
 }
 
+std::string LinkOfOthers(const std::string& folder) {
+    std::filesystem::path place = IsAdministrator() ? LinuxPath(RemoveBackslash(folder)) : "";
+    for (; place.has_relative_path(); place = place.parent_path()) {
+        struct stat link;
+        if (lstat(place.c_str(), &link) == 0 && S_ISLNK(link.st_mode) && link.st_uid != 0)
+            return SystemPath(place.string());
+    }
+    return "";
+}
+
 std::string FileBehind(const std::string& path) {
     const std::string place = LinuxPath(path);
     std::error_code error;

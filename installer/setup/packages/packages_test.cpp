@@ -445,6 +445,26 @@ TEST_F(PackageTest, RootInstallsNothingWhereOthersCanWrite) {
     EXPECT_TRUE(fs::exists(elsewhere + "/engine.dll")) << "isn't the product's";
 }
 
+// They may have been given a folder with data.
+TEST_F(PackageTest, NoLinkOfOthersLeadsRootElsewhere) {
+    if (geteuid() != 0) GTEST_SKIP() << "only root";
+    Build("", R"(Title | Probe
+Product Code | {0F6A2C51-7B1D-4D53-9E63-5C1B0A7D1E11}
+Set Variable | RESULT |
+Install Files | extra.txt | Extras | $TARGETDIR$\open\data
+Apply Changes | | RESULT | $REMOVE$ | FALSE)");
+    ASSERT_EQ(Run(), "COMPLETE") << lastError;
+    const std::string data = LinuxPath(folder + "open\\data"), elsewhere = RootFolder() + "/elsewhere";
+    WriteWholeFile(elsewhere + "/extra.txt", "another one");
+    fs::rename(data, data + ".moved");
+    fs::create_symlink(elsewhere, data);
+    ASSERT_EQ(lchown(data.c_str(), 65534, 65534), 0);
+    EXPECT_EQ(Run(), "ERROR");
+    EXPECT_THAT(lastError, HasSubstr("in the way"));
+    EXPECT_EQ(Remove(), "COMPLETE") << lastError;
+    EXPECT_EQ(Content(elsewhere + "/extra.txt"), "another one");
+}
+
 TEST_F(PackageTest, WhatRootTakesBackNobodyKeeps) {
     if (geteuid() != 0) GTEST_SKIP() << "only root can install for all";
     const std::string registry = RootFolder() + "/scanning";

@@ -100,7 +100,8 @@ class Planner {
 
     // Where others can write, a link of theirs may lead root to files that only have the names of the product's.
     static bool IsAsInstalled(const std::string& path, const ContentFile& file) {
-        return IsSafeForPrograms(FolderOf(path)) || DigestOfFile(path) == file.digest;
+        return IsSafeForPrograms(FolderOf(path)) ||
+               (LinkOfOthers(FolderOf(path)).empty() && DigestOfFile(path) == file.digest);
     }
 
     // The file goes, unless another product has one of that name: its own menu entry comes back there.
@@ -178,7 +179,7 @@ class Planner {
         };
         for (const auto& [place, text] : old_.iniValues) {
             const bool isWanted = wanted_.iniValues.contains(place) || changes_.files.contains(place.file);
-            if (isWanted || !FileExists(place.file)) continue;
+            if (isWanted || !FileExists(place.file) || !LinkOfOthers(FolderOf(place.file)).empty()) continue;
             IniFile& file = open(place.file);
             if (const auto other = FindOther(&InstalledProduct::iniValues, place)) {
                 const bool isOurs = text && file.Find(place.section, place.key) == text;

@@ -270,6 +270,8 @@ Transaction::Transaction(const Changes& changes) : changes_(changes) {
                                   fs::perm_options::remove);
         }
         for (const auto& [path, content] : changes.files) {
+            if (const std::string link = LinkOfOthers(FolderOf(path)); !link.empty())
+                throw Failure(Message::FileInTheWay, link);
             const std::string place = LinuxPath(content.isPrivate ? FileBehind(path) : path);
             if (fs::is_directory(place)) throw Failure(Message::FolderInTheWay, path);
             for (const char* mark : {newMark, oldMark})
