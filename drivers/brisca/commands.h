@@ -70,24 +70,11 @@ struct ModeSelectUnitsPage : SDKCmdC {
 
 enum WindowNumber : std::uint8_t { FrontWindow = 0, BackWindow = 1 };
 
-struct SetWindowData : SDKCmdC {
-    SetWindowData() : SDKCmdC("SetWindowData") {}
-    Reserved reserved0{this, 6};
-    Word WindowDescripterLength{this, "WindowDescripterLength", 44};
-    Byte WindowIdentifier{this, "WindowIdentifier"};
-    BitField bits9{this};
-    Bits Auto{this, "Auto", 0x01};
-    Word XAxisResolution{this, "XAxisResolution", 200};
-    Word YAxisResolution{this, "YAxisResolution", 200};
-    Dword XAxisUpperLeft{this, "XAxisUpperLeft"};
-    Dword YAxisUpperLeft{this, "YAxisUpperLeft"};
-    Dword WindowWidth{this, "WindowWidth", 2544};
-    Dword WindowLength{this, "WindowLength", 3300};
-    Byte Brightness{this, "Brightness"};
-    Byte Threshold{this, "Threshold"};
-    Byte Contrast{this, "Contrast"};
-    Byte ImageComposition{this, "ImageComposition", 2};
-    Byte BitsPerPixel{this, "BitsPerPixel", 8};
+struct SetWindowData : scsi::WindowHeader, scsi::CommonWindow {
+    SetWindowData() : WindowHeader(44), CommonWindow(this, 200, 0) {
+        ImageComposition = 2;
+        BitsPerPixel = 8;
+    }
     Word HalftonePattern{this, "HalftonePattern"};
     BitField bits37{this};
     Bits PaddingType{this, "PaddingType", 0x07};

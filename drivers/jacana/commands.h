@@ -198,22 +198,8 @@ struct ColourChannel {
     SDKCmdC::Word Contrast{block, "ChannelContrast"};
 };
 
-struct WindowDescriptor {
-    SDKCmdC* block;
-    SDKCmdC::Byte WindowIdentifier{block, "WindowIdentifier"};
-    SDKCmdC::BitField bits1{block};
-    SDKCmdC::Bits Auto{block, "Auto", 0x01};
-    SDKCmdC::Word XAxisResolution{block, "XAxisResolution", 300};
-    SDKCmdC::Word YAxisResolution{block, "YAxisResolution", 300};
-    SDKCmdC::Dword XAxisUpperLeft{block, "XAxisUpperLeft"};
-    SDKCmdC::Dword YAxisUpperLeft{block, "YAxisUpperLeft"};
-    SDKCmdC::Dword WindowWidth{block, "WindowWidth", 2544};
-    SDKCmdC::Dword WindowLength{block, "WindowLength", 3300};
-    SDKCmdC::Byte Brightness{block, "Brightness", 128};
-    SDKCmdC::Byte Threshold{block, "Threshold", 128};
-    SDKCmdC::Byte Contrast{block, "Contrast", 128};
-    SDKCmdC::Byte ImageComposition{block, "ImageComposition"};
-    SDKCmdC::Byte BitsPerPixel{block, "BitsPerPixel", 1};
+struct WindowDescriptor : CommonWindow {
+    explicit WindowDescriptor(SDKCmdC* itsBlock) : CommonWindow(itsBlock, 300, 128) {}
     SDKCmdC::Byte HalftoneCode{block, "HalftoneCode", 3};
     SDKCmdC::Byte HalftoneID{block, "HalftoneID", 1};
     SDKCmdC::BitField bits29{block};
@@ -254,10 +240,8 @@ struct WindowDescriptor {
     SDKCmdC::Reserved reserved288{block, 32};
 };
 
-struct SetWindowData : SDKCmdC {
-    SetWindowData() : SDKCmdC("SetWindowData") {}
-    Reserved reserved0{this, 6};
-    Word WindowDescripterLength{this, "WindowDescripterLength", 640};
+struct SetWindowData : WindowHeader {
+    SetWindowData() : WindowHeader(640) {}
     WindowDescriptor Front{this};
     WindowDescriptor Back{this};
 };

@@ -288,22 +288,8 @@ struct ModeSelectPageLengthPage : ModePage {
     Reserved reserved10{this, 2};
 };
 
-struct WindowDescriptor {
-    SDKCmdC* block;
-    SDKCmdC::Byte WindowIdentifier{block, "WindowIdentifier"};
-    SDKCmdC::BitField bits1{block};
-    SDKCmdC::Bits Auto{block, "Auto", 0x01};
-    SDKCmdC::Word XAxisResolution{block, "XAxisResolution", 300};
-    SDKCmdC::Word YAxisResolution{block, "YAxisResolution", 300};
-    SDKCmdC::Dword XAxisUpperLeft{block, "XAxisUpperLeft"};
-    SDKCmdC::Dword YAxisUpperLeft{block, "YAxisUpperLeft"};
-    SDKCmdC::Dword WindowWidth{block, "WindowWidth", 2544};
-    SDKCmdC::Dword WindowLength{block, "WindowLength", 3300};
-    SDKCmdC::Byte Brightness{block, "Brightness"};
-    SDKCmdC::Byte Threshold{block, "Threshold"};
-    SDKCmdC::Byte Contrast{block, "Contrast"};
-    SDKCmdC::Byte ImageComposition{block, "ImageComposition"};
-    SDKCmdC::Byte BitsPerPixel{block, "BitsPerPixel", 1};
+struct WindowDescriptor : CommonWindow {
+    explicit WindowDescriptor(SDKCmdC* itsBlock) : CommonWindow(itsBlock, 300, 0) {}
     SDKCmdC::Byte HalftoneType{block, "HalftoneType"};
     SDKCmdC::Byte HalftonePattern{block, "HalftonePattern"};
     SDKCmdC::BitField bits29{block};
@@ -332,12 +318,10 @@ struct WindowDescriptor {
     SDKCmdC::Reserved reserved63{block, 1};
 };
 
-struct SetWindowData : SDKCmdC {
+struct SetWindowData : WindowHeader {
     static constexpr std::size_t header = 8, descriptor = 64;
 
-    SetWindowData() : SDKCmdC("SetWindowData") {}
-    Reserved reserved0{this, 6};
-    Word WindowDescripterLength{this, "WindowDescripterLength", descriptor};
+    SetWindowData() : WindowHeader(descriptor) {}
     WindowDescriptor front{this};
     WindowDescriptor back{this};
 

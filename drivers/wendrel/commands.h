@@ -198,26 +198,10 @@ struct SupportData : SDKCmdC {
 // ---- What to scan
 
 // One picture of each sheet. Scanners that take one picture a side know the first 72 bytes.
-struct SetWindowData : SDKCmdC {
+struct SetWindowData : WindowHeader, CommonWindow {
     static constexpr std::size_t withoutChroma = 72;
 
-    SetWindowData() : SDKCmdC("SetWindowData") {}
-    Reserved reserved0{this, 6};
-    Word WindowDescripterLength{this, "WindowDescripterLength", 64};
-    Byte WindowIdentifier{this, "WindowIdentifier"};
-    BitField bits9{this};
-    Bits Auto{this, "Auto", 0x01};
-    Word XAxisResolution{this, "XAxisResolution", 200};
-    Word YAxisResolution{this, "YAxisResolution", 200};
-    Dword XAxisUpperLeft{this, "XAxisUpperLeft"};
-    Dword YAxisUpperLeft{this, "YAxisUpperLeft"};
-    Dword WindowWidth{this, "WindowWidth", 2544};
-    Dword WindowLength{this, "WindowLength", 3300};
-    Byte Brightness{this, "Brightness", 128};
-    Byte Threshold{this, "Threshold", 128};
-    Byte Contrast{this, "Contrast", 128};
-    Byte ImageComposition{this, "ImageComposition"};
-    Byte BitsPerPixel{this, "BitsPerPixel", 1};
+    SetWindowData() : WindowHeader(64), CommonWindow(this, 200, 128) {}
     Word HalftonePattern{this, "HalftonePattern"};
     BitField bits37{this};
     Bits PaddingType{this, "PaddingType", 0x07};

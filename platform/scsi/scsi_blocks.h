@@ -107,6 +107,39 @@ struct SetWindowCDB : SDKCmdC {
     Byte Control{this, "Control"};
 };
 
+// What SET WINDOW sends: a header, then the windows.
+struct WindowHeader : SDKCmdC {
+    explicit WindowHeader(int descriptorLength) : SDKCmdC("SetWindowData") {
+        WindowDescripterLength = descriptorLength;
+    }
+    Reserved reserved0{this, 6};
+    Word WindowDescripterLength{this, "WindowDescripterLength"};
+};
+
+// The first 27 bytes of a window are the same in most families. What a family appends goes into a struct derived from
+// this one. `level` is the middle of brightness, threshold and contrast, or 0 where the scanner chooses.
+struct CommonWindow {
+    CommonWindow(SDKCmdC* itsBlock, std::uint32_t resolution, std::uint32_t level) : block(itsBlock) {
+        XAxisResolution = YAxisResolution = resolution;
+        Brightness = Threshold = Contrast = level;
+    }
+    SDKCmdC* block;
+    SDKCmdC::Byte WindowIdentifier{block, "WindowIdentifier"};
+    SDKCmdC::BitField bits1{block};
+    SDKCmdC::Bits Auto{block, "Auto", 0x01};
+    SDKCmdC::Word XAxisResolution{block, "XAxisResolution"};
+    SDKCmdC::Word YAxisResolution{block, "YAxisResolution"};
+    SDKCmdC::Dword XAxisUpperLeft{block, "XAxisUpperLeft"};
+    SDKCmdC::Dword YAxisUpperLeft{block, "YAxisUpperLeft"};
+    SDKCmdC::Dword WindowWidth{block, "WindowWidth", 2544};
+    SDKCmdC::Dword WindowLength{block, "WindowLength", 3300};
+    SDKCmdC::Byte Brightness{block, "Brightness"};
+    SDKCmdC::Byte Threshold{block, "Threshold"};
+    SDKCmdC::Byte Contrast{block, "Contrast"};
+    SDKCmdC::Byte ImageComposition{block, "ImageComposition"};
+    SDKCmdC::Byte BitsPerPixel{block, "BitsPerPixel", 1};
+};
+
 // One window in its shortest form: resolutions in dots per inch, measures in 1/1200 inch.
 struct WindowData : SDKCmdC {
     WindowData() : SDKCmdC("WindowData") {}
