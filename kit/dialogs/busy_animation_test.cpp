@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/drawing/gdi.h"
-#include "platform/system/sync.h"
+#include "platform/system/time.h"
 #include "platform/window/testing.h"
 
 struct Frame {
@@ -32,16 +32,18 @@ TEST(BusyAnimation, ShowsItsPicturesInTurn) {
         ReleaseDC(window, dc);
         return GetBValue(colour);
     };
+    testclock::SetSpeed(1e-6);  // only the test lets time pass
     const Frame frames[] = {MakeFrame(100), MakeFrame(200)};
     const Frame* const pointers[] = {&frames[0], &frames[1]};
     SendMessage(window, showFramesMessage, 2, reinterpret_cast<LPARAM>(pointers));
     EXPECT_EQ(shown(), 100);
-    Sleep(550);
+    testclock::Advance(550);
     EXPECT_EQ(shown(), 200);
     SendMessage(window, showFramesMessage, 1, reinterpret_cast<LPARAM>(pointers));
-    Sleep(550);
+    testclock::Advance(550);
     EXPECT_EQ(shown(), 100);
     SendMessage(window, showFramesMessage, 0, 0);
     EXPECT_NE(shown(), 100);
     DestroyWindow(window);
+    testclock::Restore();
 }
