@@ -82,9 +82,8 @@ void DrawLetter(cairo_t* page, const std::string&) {
     Write(page, inch, 240, "DejaVu Serif Bold 11", "Your order 2207");
     const std::string paragraph =
         "Thank you for your order of forty reams. They left our mill this morning and will reach you within "
-        "the "
-        "week. Please look through the delivery when it arrives, and tell us at once if a ream is damp or "
-        "torn.";
+        "the week. Please look through the delivery when it arrives, and tell us at once if a ream is damp "
+        "or torn.";
     for (int i = 0; i < 4; ++i) Write(page, inch, 270 + 75 * i, "DejaVu Serif 11", paragraph, 6.5 * inch);
     Write(page, inch, 600, "DejaVu Serif 11", "Yours sincerely,");
     Use(page, blue);

@@ -148,8 +148,7 @@ constexpr MessageRow english[] = {
     {138, "\"%1\" is in the way. Please move it or choose another folder."},
     {139,
      "Others could change the programs in \"%1\", and root would run them. Please choose a folder in which "
-     "only "
-     "root can write, as one in \"/opt\"."},
+     "only root can write, as one in \"/opt\"."},
     {140, "The server answers with error %1."},
     {141, "The server \"%1\" can't be reached."},
     {142, "The connection was lost."},

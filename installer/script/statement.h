@@ -58,8 +58,8 @@ struct Parameter {
     const char* required = nullptr;  // the check's message when it is left empty
     int localised = 0;               // its number among the statement's translated texts, from 1
     bool declares = false;           // counts as a result for the check only
-    std::string (*refuse)(const std::string& value) =
-        nullptr;  // for who writes scripts: what is wrong with it
+    // For who writes scripts: what is wrong with it.
+    std::string (*refuse)(const std::string& value) = nullptr;
 
     constexpr Parameter operator()(const char* called) const {
         Parameter changed = *this;

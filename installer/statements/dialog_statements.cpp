@@ -105,10 +105,8 @@ const Statements& DialogStatements() {
     static const Statements rows{
         {.name = "Display Dialog",
          .does = "Shows the page PAGE.dfm. The answer is NEXT, BACK, CANCEL or a button's name. A page that "
-                 "doesn't wait stays "
-                 "while the script goes on. It is passed over when the variable is TRUE, or with FALSE "
-                 "behind it when "
-                 "it isn't.",
+                 "doesn't wait stays while the script goes on. It is passed over when the variable is TRUE, "
+                 "or with FALSE behind it when it isn't.",
          .parameters = {raw.Required("Dialog name not specified")("page"), result("ANSWER"), yesNo("waits"),
                         raw("VARIABLE"), raw("not used"), yesNo("passed over when TRUE")},
          .run = DisplayDialog,
@@ -117,8 +115,8 @@ const Statements& DialogStatements() {
         {.name = "MessageBox",
          .does =
              "Icons: 0 information, 1 question, 2 warning, 3 error. Buttons: 0 Abort, Retry, Ignore; 1 OK; 2 "
-             "OK, "
-             "Cancel; 3 Retry, Cancel; 4 Yes, No; 5 Yes, No, Cancel. The answer is the button in capitals.",
+             "OK, Cancel; 3 Retry, Cancel; 4 Yes, No; 5 Yes, No, Cancel. The answer is the button in "
+             "capitals.",
          .parameters = {shown.Localised(1)("title"), shown.Localised(2)("text"), number("icon"),
                         number("buttons"), result("ANSWER")},
          .run = ShowMessageBox},

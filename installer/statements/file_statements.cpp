@@ -151,8 +151,7 @@ const Statements& FileStatements() {
          .run = FindFiles},
         {.name = "Delete Files Recursive",
          .does = "Deletes them at once, in all subfolders, too. Folders that fit go when they are empty, and "
-                 "so do those "
-                 "that are empty only by that.",
+                 "so do those that are empty only by that.",
          .parameters = {doomed("files")},
          .run = DeleteFiles},
         {.name = "Register Library",

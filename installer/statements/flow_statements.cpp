@@ -27,8 +27,7 @@ const Statements& FlowStatements() {
     static const Statements rows{
         {.name = "If",
          .does = "What follows up to \"Else If\", \"Else\" or \"End\" runs when it is so. Comparisons: =, "
-                 "<>, <, <=, > and "
-                 ">=.",
+                 "<>, <, <=, > and >=.",
          .parameters = condition,
          .check = CheckCondition,
          .flow = Flow::If},

@@ -137,10 +137,9 @@ const Statements& FolderStatements() {
     static const Statements rows{
         {.name = "Get Folder Location",
          .does = "Numbers: 2 documents, 4 music, 5 pictures, 6 videos, 13 what starts at log-on, 14 the "
-                 "desktop's menu, 15 "
-                 "application data, 17 desktop, 20 programs, 23 system, 25 Windows; folder_statements.cpp "
-                 "has them all. What is of "
-                 "all users lies outside of their homes; the menu stands for the desktop there.",
+                 "desktop's menu, 15 application data, 17 desktop, 20 programs, 23 system, 25 Windows; "
+                 "folder_statements.cpp has them all. What is of all users lies outside of their homes; the "
+                 "menu stands for the desktop there.",
          .parameters = {result("FOLDER"), number("number"), yesNo("of all users")},
          .run = GetFolderLocation},
     };

@@ -282,8 +282,7 @@ const Statements& MachineStatements() {
     static const Statements rows{
         {.name = "Get System Settings",
          .does = "Numbers: 0 whether root runs the setup, 8 to 12 whether the screen is large enough, 34 the "
-                 "system's language, "
-                 "60 the user, 61 the computer; machine_statements.cpp has them all.",
+                 "system's language, 60 the user, 61 the computer; machine_statements.cpp has them all.",
          .parameters = {result("ANSWER"), number("number")},
          .run = GetSystemSettings},
         {.name = "Get OS or SP Level",

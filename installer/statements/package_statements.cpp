@@ -58,32 +58,20 @@ static std::string RefuseVariable(const std::string& name) {
 const Statements& PackageStatements() {
     constexpr const char* targetMissing =
         "A target folder must be specified for files that are being installed.\rThe value $TARGETDIR$ "
-        "represents "
-        "the destination folder chosen by the user.";
+        "represents the destination folder chosen by the user.";
     constexpr const char* leftOut = "For other systems: it is left out here, and the log says so.";
-    static const std::vector<Parameter> shortcut{path("folder"),           text.Localised(2)("name"),
-                                                 path("program"),          text.Localised(4)("description"),
-                                                 commandLine("arguments"), normal("working folder")};
-    static const std::vector<Parameter> service{raw,
-                                                normal.Localised(2)("name"),
-                                                raw,
-                                                normal.Localised(4)("description"),
-                                                path("program"),
-                                                normal("arguments"),
-                                                raw,
-                                                raw,
-                                                normal.Localised(9),
-                                                normal.Localised(10),
-                                                raw,
-                                                raw,
-                                                normal,
-                                                normal.Localised(14),
-                                                normal.Localised(15)};
+    // clang-format off
+    static const std::vector<Parameter> shortcut{
+        path("folder"), text.Localised(2)("name"), path("program"), text.Localised(4)("description"),
+        commandLine("arguments"), normal("working folder")};
+    static const std::vector<Parameter> service{
+        raw, normal.Localised(2)("name"), raw, normal.Localised(4)("description"), path("program"), normal("arguments"),
+        raw, raw, normal.Localised(9), normal.Localised(10), raw, raw, normal, normal.Localised(14), normal.Localised(15)};
+    // clang-format on
     static const Statements rows{
         {.name = "Write Registry",
          .does = "A value of the product. Roots: HKLM, HKCU, HKCR, HKU, HKCC, or HKMU for all users or this "
-                 "one. Kinds: text, "
-                 "number.",
+                 "one. Kinds: text, number.",
          .parameters = {raw.Checked(RefuseRoot)("root"), raw.Checked(RefuseKind)("kind"), normal("key"),
                         normal("name"), normal("value")},
          .run = HandToPackage,
@@ -141,8 +129,7 @@ const Statements& PackageStatements() {
          .packageRow = {"ini", "[1]", "[2]", "[3]", "[4]"}},
         {.name = "Set Environment",
          .does = "A variable for all programs of the next session. \"%PATH%;$TARGETDIR$\" adds a folder to "
-                 "one that is "
-                 "there.",
+                 "one that is there.",
          .parameters = {raw.Checked(RefuseVariable)("name"), normal("value")},
          .run = HandToPackage,
          .packageValues = {2},

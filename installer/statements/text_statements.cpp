@@ -126,8 +126,7 @@ const Statements& TextStatements() {
          .run = ReplaceString},
         {.name = "Parse String",
          .does = "Takes a text apart at its first (mode 0) or last (1) delimiter, or that many characters "
-                 "from its start (2) "
-                 "or end (3).",
+                 "from its start (2) or end (3).",
          .parameters = {normal("text"), normal("delimiter or number"), result("FIRST"), result("REST"),
                         number("mode"), yesNo("without blanks"), yesNo("in any letter case")},
          .run = ParseString},
@@ -138,8 +137,7 @@ const Statements& TextStatements() {
          .run = ExtractPath},
         {.name = "Convert Path",
          .does = "The path as other programs of this computer know it, for a text that they read. What "
-                 "programs are started "
-                 "with has it so already.",
+                 "programs are started with has it so already.",
          .parameters = {own, yesNo("for programs")},
          .run = ConvertPath},
     };

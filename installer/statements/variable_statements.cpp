@@ -141,8 +141,7 @@ const Statements& VariableStatements() {
         {.name = "Set Variable",
          .does = "Texts anywhere refer to it as $VARIABLE$. With \"$VEXO$VEXO$TRUE\" behind its name the "
                  "next run finds it again. A \"..\" that comes into a path with a value leads nowhere: it "
-                 "has to stand in the "
-                 "path itself.",
+                 "has to stand in the path itself.",
          .parameters = {result("VARIABLE"), text.Localised(1)("value")},
          .run = SetVariable},
         {.name = "Localization Variable",
@@ -156,8 +155,8 @@ const Statements& VariableStatements() {
          .check = CheckCondition},
         {.name = "Mathematics",
          .does = "Operations: 0 +, 1 -, 2 *, 3 /, 4 remainder, 5 and, 6 or, 7 exclusive or, 8 and 9 shift "
-                 "left and right, 10 "
-                 "not, 11 code of a character, 12 character of a code, 13 to 15 random numbers.",
+                 "left and right, 10 not, 11 code of a character, 12 character of a code, 13 to 15 random "
+                 "numbers.",
          .parameters = {text("first"), text("second"), number("operation"), result("RESULT")},
          .run = Mathematics},
     };

@@ -361,8 +361,7 @@ bool SDKScsiC::AsksForPatience() {
     const SDKContextGuardC context;
     const std::string text = Localised(
         "Retry means wait for command to abort, Cancel means exit loop.  Note that cancelling may cause "
-        "unexpected "
-        "results including crashing your computer");
+        "unexpected results including crashing your computer");
     const std::string caption = Localised("SCSI Command Hung");
     return MessageBox(0, text.c_str(), caption.c_str(), MB_RETRYCANCEL | MB_ICONEXCLAMATION) == IDRETRY;
 }

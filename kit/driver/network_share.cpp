@@ -131,8 +131,7 @@ void SDKDriverBaseC::OnConnectionSettings() {
         if (isNewFolder) RemoveDirectory(folder.c_str());
         Explain(dialogWindow,
                 "The scanner can't be shared with that name.  There may already be a shared resource with "
-                "that name.  "
-                "Please choose another name.");
+                "that name.  Please choose another name.");
         return;
     }
 

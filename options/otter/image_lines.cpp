@@ -13,38 +13,30 @@ const std::vector<UINT> specks = {TEXT_SPECKS, TEXT_SPECKS + 1, TEXT_SPECKS + 2,
 const std::vector<UINT> borders = {TEXT_BORDERS, TEXT_BORDERS + 1, TEXT_BORDERS + 2};
 const std::vector<UINT> deskewModes = {TEXT_DESKEW_MODES, TEXT_DESKEW_MODES + 1, TEXT_DESKEW_MODES + 2};
 
+ImageLine Images(UINT label, ParvexImages images, L::Needs needs = L::Always) {
+    return {label, 1, L::Images, {}, yesNo, needs, nullptr, images};
+}
+ImageLine Function(UINT label, PreviewFunction function, L::Needs needs = L::Always,
+                   LONG SideOptions::*offered = nullptr) {
+    return {label, 1, L::Function, {}, {}, needs, offered, {}, function};
+}
+
+// clang-format off
 // A line that is switched on and off has those that belong to it below.
 const ImageLine allLines[] = {
     {5401, 0, L::Side},
     {5400, 1, L::Camera, &SideOptions::cameraMode, {TEXT_COLOUR_CAMERA, TEXT_GREY_CAMERA}},
-    {5670, 1, L::Choice, &SideOptions::usesColourFilter, yesNo, L::ColourCameras,
-     &SideOptions::usesColourFilter},
-    {5671,
-     2,
-     L::Filter,
-     &SideOptions::colourFilterFile,
-     {},
-     L::ColourCameras,
-     &SideOptions::usesColourFilter},
-    {5660, 2, L::Choice, &SideOptions::correctsColourFilter, yesNo, L::ColourCameras,
-     &SideOptions::usesColourFilter},
-    {5650, 1, L::Choice, &SideOptions::usesColourGamma, yesNo, L::ColourCameras,
-     &SideOptions::usesColourGamma},
+    {5670, 1, L::Choice, &SideOptions::usesColourFilter, yesNo, L::ColourCameras, &SideOptions::usesColourFilter},
+    {5671, 2, L::Filter, &SideOptions::colourFilterFile, {}, L::ColourCameras, &SideOptions::usesColourFilter},
+    {5660, 2, L::Choice, &SideOptions::correctsColourFilter, yesNo, L::ColourCameras, &SideOptions::usesColourFilter},
+    {5650, 1, L::Choice, &SideOptions::usesColourGamma, yesNo, L::ColourCameras, &SideOptions::usesColourGamma},
     {5651, 2, L::ColourGamma, {}, {}, L::ColourCameras, &SideOptions::usesColourGamma},
-    {5610, 1, L::Choice, &SideOptions::usesKFactors, yesNo, L::ColourCameraForGrey,
-     &SideOptions::usesKFactors},
+    {5610, 1, L::Choice, &SideOptions::usesKFactors, yesNo, L::ColourCameraForGrey, &SideOptions::usesKFactors},
     {5611, 2, L::Percent, &KFactors::red, {}, L::ColourCameraForGrey, &SideOptions::usesKFactors},
     {5612, 2, L::Percent, &KFactors::green, {}, L::ColourCameraForGrey, &SideOptions::usesKFactors},
     {5613, 2, L::Percent, &KFactors::blue, {}, L::ColourCameraForGrey, &SideOptions::usesKFactors},
-    {5680, 1, L::Choice, &SideOptions::usesGreyFilter, yesNo, L::ColourCameraForGrey,
-     &SideOptions::usesGreyFilter},
-    {5681,
-     2,
-     L::Filter,
-     &SideOptions::greyFilterFile,
-     {},
-     L::ColourCameraForGrey,
-     &SideOptions::usesGreyFilter},
+    {5680, 1, L::Choice, &SideOptions::usesGreyFilter, yesNo, L::ColourCameraForGrey, &SideOptions::usesGreyFilter},
+    {5681, 2, L::Filter, &SideOptions::greyFilterFile, {}, L::ColourCameraForGrey, &SideOptions::usesGreyFilter},
     {5640, 1, L::Choice, &SideOptions::usesGreyGamma, yesNo, L::GreyImages, &SideOptions::usesGreyGamma},
     {5641, 2, L::GreyGamma, {}, {}, L::GreyImages, &SideOptions::usesGreyGamma},
     {5708, 1, L::Heading},
@@ -74,54 +66,22 @@ const ImageLine allLines[] = {
     {5637, 2, L::Ratio, &DeskewOptions::minRatio},
     {5632, 2, L::Colour, &DeskewOptions::fillColor},
     {5633, 2, L::Grey, &DeskewOptions::fillColorGray},
-    {.label = 5405,
-     .depth = 1,
-     .form = L::Images,
-     .choices = yesNo,
-     .needs = L::ColourCameras,
-     .images = FrontColour},
-    {.label = 5406,
-     .depth = 1,
-     .form = L::Images,
-     .choices = yesNo,
-     .needs = L::GreyImages,
-     .images = FrontGrey},
-    {.label = 5407, .depth = 1, .form = L::Images, .choices = yesNo, .images = FrontBlackAndWhite}};
+    Images(5405, FrontColour, L::ColourCameras),
+    Images(5406, FrontGrey, L::GreyImages),
+    Images(5407, FrontBlackAndWhite),
+};
 
 const ImageLine functionLines[] = {
     {5710, 0, L::Heading},
-    {.label = 5671,
-     .depth = 1,
-     .form = L::Function,
-     .needs = L::ColourCameras,
-     .offered = &SideOptions::usesColourFilter,
-     .function = FilterColours},
-    {.label = 5651,
-     .depth = 1,
-     .form = L::Function,
-     .needs = L::ColourCameras,
-     .offered = &SideOptions::usesColourGamma,
-     .function = GammaOfColours},
-    {.label = 5614,
-     .depth = 1,
-     .form = L::Function,
-     .needs = L::ColourCameraForGrey,
-     .offered = &SideOptions::usesKFactors,
-     .function = GreyOfColours},
-    {.label = 5681,
-     .depth = 1,
-     .form = L::Function,
-     .needs = L::ColourCameraForGrey,
-     .offered = &SideOptions::usesGreyFilter,
-     .function = FilterGreys},
-    {.label = 5641,
-     .depth = 1,
-     .form = L::Function,
-     .needs = L::GreyImages,
-     .offered = &SideOptions::usesGreyGamma,
-     .function = GammaOfGreys},
-    {.label = 5708, .depth = 1, .form = L::Function, .function = MakeBlackAndWhite},
-    {.label = 5620, .depth = 1, .form = L::Function, .function = Deskew}};
+    Function(5671, FilterColours, L::ColourCameras, &SideOptions::usesColourFilter),
+    Function(5651, GammaOfColours, L::ColourCameras, &SideOptions::usesColourGamma),
+    Function(5614, GreyOfColours, L::ColourCameraForGrey, &SideOptions::usesKFactors),
+    Function(5681, FilterGreys, L::ColourCameraForGrey, &SideOptions::usesGreyFilter),
+    Function(5641, GammaOfGreys, L::GreyImages, &SideOptions::usesGreyGamma),
+    Function(5708, MakeBlackAndWhite),
+    Function(5620, Deskew),
+};
+// clang-format on
 
 }  // namespace
 

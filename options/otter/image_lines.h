@@ -40,8 +40,8 @@ struct ImageLine {
         ColourCameras,
         GreyImages,
         ColourCameraForGrey,
-        Preview
-    };  // Preview: it's there alone
+        Preview,  // it's there alone
+    };
 
     UINT label;  // its number in english.rc
     int depth;

@@ -193,8 +193,7 @@ TEST(MessageBox, FitsItsText) {
     });
     const char* text =
         "The scanner's cover is open.\nClose it, and the scan goes on with the page that was in the feeder "
-        "when it "
-        "was opened. Cancel ends the batch.";
+        "when it was opened. Cancel ends the batch.";
     EXPECT_EQ(ShowMessageBox(0, {text, "Scanner", MB_OKCANCEL | MB_ICONEXCLAMATION}), IDCANCEL);
 }
 

@@ -47,24 +47,14 @@ struct Control {
 };
 
 constexpr DWORD field = WS_BORDER | WS_TABSTOP | ES_AUTOHSCROLL;
+constexpr DWORD placeList = WS_BORDER | WS_TABSTOP | WS_VSCROLL | LBS_NOTIFY | LBS_NOINTEGRALHEIGHT;
+constexpr DWORD fileList = WS_BORDER | WS_TABSTOP | LVS_REPORT | LVS_SHOWSELALWAYS;
 constexpr Control commonControls[] = {
     {FolderLabel, "STATIC", "&Folder:", "&Ordner:", 0, {7, 9, 50, 17}, Stays},
     {FolderField, "EDIT", "", "", field, {86, 7, 334, 20}, Widens},
     {Up, "BUTTON", "&Up", "&Höher", WS_TABSTOP, {338, 7, 373, 20}, MovesRight},
-    {Places,
-     "LISTBOX",
-     "",
-     "",
-     WS_BORDER | WS_TABSTOP | WS_VSCROLL | LBS_NOTIFY | LBS_NOINTEGRALHEIGHT,
-     {7, 26, 80, 166},
-     Heightens},
-    {List,
-     "SysListView32",
-     "",
-     "",
-     WS_BORDER | WS_TABSTOP | LVS_REPORT | LVS_SHOWSELALWAYS,
-     {86, 26, 373, 166},
-     Widens | Heightens},
+    {Places, "LISTBOX", "", "", placeList, {7, 26, 80, 166}, Heightens},
+    {List, "SysListView32", "", "", fileList, {86, 26, 373, 166}, Widens | Heightens},
 };
 constexpr Control fileControls[] = {
     {NameLabel, "STATIC", "File &name:", "Datei&name:", 0, {7, 174, 80, 182}, MovesDown},
@@ -73,7 +63,8 @@ constexpr Control fileControls[] = {
     {TypeBox, "COMBOBOX", "", "", WS_TABSTOP | WS_VSCROLL | CBS_DROPDOWNLIST, {86, 190, 226, 290}, MovesDown},
 };
 constexpr Control folderControls[] = {
-    {NewFolder, "BUTTON", "&New folder...", "&Neuer Ordner...", WS_TABSTOP, {7, 190, 87, 204}, MovesDown}};
+    {NewFolder, "BUTTON", "&New folder...", "&Neuer Ordner...", WS_TABSTOP, {7, 190, 87, 204}, MovesDown},
+};
 constexpr Control endings[] = {
     {IDOK, "BUTTON", "", "", WS_TABSTOP | BS_DEFPUSHBUTTON, {269, 190, 319, 204}, MovesRight | MovesDown},
     {IDCANCEL, "BUTTON", "Cancel", "Abbrechen", WS_TABSTOP, {323, 190, 373, 204}, MovesRight | MovesDown},
