@@ -198,8 +198,9 @@ void RepairedPage(benchmark::State& state) {
         std::size_t size = 0;
         const auto take = [&] {
             while (const SDKMsgPtr message = queue.Get(0)) {
-                if (message->GetType() != SDK_MSG_DATA) continue;
-                const auto data = static_cast<SDKMsgDataC&>(*message).Data();
+                const auto* const piece = As<SDKMsgDataC>(*message);
+                if (!piece) continue;
+                const auto data = piece->Data();
                 std::memcpy(&page[size], data.data(), std::min(data.size(), pageSize - size));
                 size += data.size();
             }

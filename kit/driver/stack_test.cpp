@@ -520,7 +520,7 @@ TEST_F(Stack, SettingsComeBackOneByOne) {
 
 // Two sheets that went in together are taken out and scanned once more: of neither is half a sheet delivered.
 TEST_F(Stack, HasBothSidesOfASheetOrNone) {
-    if (driverName == "quail") return;  // its maker's library hands over each side as soon as it has it
+    if (sample.hasMakersLibrary) return;  // which hands over each side as soon as it has it
     Start();
     constexpr int detects = 5048, byThickness = 5318, stops = 5422;
     for (const int setting : {detects, byThickness, stops}) host->Set(setting, 1);
