@@ -1,5 +1,6 @@
 #include "installer/script/statement.h"
 
+#include "installer/script/files.h"
 #include "installer/script/texts.h"
 #include "platform/system/errors.h"
 
@@ -43,6 +44,12 @@ void Call::Store(int number, std::string_view value) {
 }
 void Call::StoreIn(std::string_view variable, std::string_view value) {
     variables.SetVariable(variable, value, Caller());
+}
+
+void RefuseLinksTo(const std::string& folder) {
+    const std::string link = LinkOfOthers(folder);
+    if (!link.empty())
+        throw StatementError("Root doesn't follow \"" + link + "\", which somebody else has made.");
 }
 
 std::string WithReason(const std::string& problem, DWORD error) {

@@ -175,6 +175,9 @@ class Call {
     bool IsStopRequested() const { return engine.host.progress.IsCancelled(); }
 };
 
+// Before files in a folder are written or go: a StatementError when somebody else's link would lead root elsewhere.
+void RefuseLinksTo(const std::string& folder);
+
 // The problem with the system's own reason behind it, as far as it has one. HRESULTs fit too.
 std::string WithReason(const std::string& problem, DWORD error);
 

@@ -92,6 +92,7 @@ static void FindFiles(Call& call) {
 static void DeleteFiles(Call& call) {
     const std::string mask = call.Text(1);
     if (MeansWholeDrive(mask)) return call.Fail("\"" + mask + "\" names no folder.");
+    RefuseLinksTo(FolderOf(mask));
     const Texts left = call.RunWorker<Texts>(
         [&](std::stop_token) { return DeleteAllFiles(mask, Follow(call.engine.host.progress)); },
         WorkEnds::ByItself);

@@ -225,6 +225,22 @@ TEST(InstallStatements, TextsAreTakenApart) {
     }
 }
 
+TEST(InstallStatements, RootFollowsNoLinkOfOthers) {
+    if (geteuid() != 0) GTEST_SKIP() << "only root";
+    WriteWholeFile("C:\\theirs\\letter.txt", "Dear Ann");
+    ForceFolder("C:\\common");
+    const std::string link = LinuxPath("C:\\common\\link");
+    std::filesystem::create_symlink(LinuxPath("C:\\theirs"), link);
+    for (const bool isOurs : {false, true}) {
+        ASSERT_EQ(lchown(link.c_str(), isOurs ? 0 : 65534, 0), 0);
+        TestSetup run;
+        run.Execute({{"Write to Text File", {"C:\\common\\link\\letter.txt", "PS", "FALSE"}}});
+        EXPECT_EQ(ReadWholeFile("C:\\theirs\\letter.txt") == "Dear Ann", !isOurs) << run.Log();
+        run.Execute({{"Delete Files Recursive", {"C:\\common\\link\\*.txt"}}});
+        EXPECT_EQ(FileExists("C:\\theirs\\letter.txt"), !isOurs) << run.Log();
+    }
+}
+
 TEST(InstallStatements, FoldersGoWithTheirLastFile) {
     const auto make = [] {
         for (const char* folder : {"empty", "old.tmp", "full\\deep", "mixed"})

@@ -40,6 +40,7 @@ static void ExtractArchive(Call& call) {
     job.answerConflicts = call.IsTrue(5);
     job.keepPaths = call.IsTrue(6);
     job.isForAll = call.variables.IsTrue("ALLUSERS");
+    RefuseLinksTo(job.folder);
     const auto error = call.RunWorker<std::string>(
         [&](std::stop_token stop) { return call.engine.host.media.ExtractArchive(job, stop); });
     call.Store(3, error.empty() ? "SUCCESS" : error);

@@ -85,6 +85,7 @@ static bool Overwrite(const std::string& path, const std::string& content) {
 
 static void WriteTextFile(Call& call) {
     const std::string path = call.Text(1);
+    RefuseLinksTo(FolderOf(path));
     if (OpenTextFile& file = call.engine.Keep<OpenTextFile>(); file.Is(path)) file = {};
 
     const bool isNew = !FileExists(path);
