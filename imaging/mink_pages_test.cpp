@@ -134,6 +134,17 @@ TEST(Mink, TellsBlankAndColorPages) {
         EXPECT_EQ(verdict, c.verdict);
     }
 
+    for (const int pencil : {255, 150}) {  // on a ticket that is small beside its backing
+        Bitmap page(1000, 1000, 8);
+        std::memset(page.Row(0), 40, 1000 * 1000);
+        for (int y = 100; y < 300; y++) std::memset(page.Row(y) + 400, y % 20 < 2 ? pencil : 255, 200);
+        const ZELK_IMG_PRM parameters = With([](ZELK_IMG_PRM& p) { p.blackLevel = 40; });
+        const BlankDistinctionParams blank{.inkRatio = 20, .margin = 20};
+        int verdict = -1;
+        EXPECT_EQ(isBlank(&page.record, &parameters, &blank, &verdict), 0);
+        EXPECT_EQ(verdict, pencil == 255 ? BlankPage : PageWithContent);
+    }
+
     for (const int green : {200, 100}) {  // a stamp, grey or magenta
         Bitmap page(400, 300, 24);
         std::memset(page.Row(0), 255, 1200 * 300);
