@@ -379,6 +379,11 @@ const Fault faults[] = {
      {},
      "scanner",
      2},
+    {"a fault that the driver alone knows",
+     [](Application&, sim::Scanner& scanner) { scanner.AnswerWith(0x28, {4, 0x44, 0}); },
+     {},
+     "\nTESTDRIVER [",
+     0},
     {"full disk", [](Application&, sim::Scanner&) { LimitFiles(10'000); },
      [](Application&) { LimitFiles(RLIM_INFINITY); }, "disk is not full", 0},
 };

@@ -93,7 +93,7 @@ bool CScanSession::ScanJob(PageImage& page, const std::string& fileName, bool& m
         const ResultWord result = RunPipe(wishes.isDropped);
         if (ErrorNumber(result) == error::NoPage) return false;
         if (ErrorNumber(result) != error::ScanStopped) {
-            CheckResult(result, fileName);
+            CheckResult(result, scannerName_);
             return true;
         }
         page.Clear();  // a separator, say: it is left out, and the scan goes on
