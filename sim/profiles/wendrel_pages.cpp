@@ -310,6 +310,7 @@ void WendrelScanner::ReadImage(Command& command) {
     try {
         GiveImage(command, left, asked);
     } catch (const Sense&) {
+        if (scanned_.empty()) throw;  // it was switched off and on
         stream.hasEnded = true;
     }
     stream.read += before - left.size();
