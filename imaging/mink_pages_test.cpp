@@ -88,6 +88,7 @@ TEST(Mink, RemovesTheBorder) {
     EXPECT_THAT(Filter(page, border(-1)), Each("........"));
     EXPECT_THAT(Filter(page, border(0)),
                 ElementsAre("........", "........", "...##...", "..##....", "........", "........"));
+    EXPECT_THAT(Filter({"####", "####"}, border(-1)), Each("####")) << "a page as dark as its backing";
 }
 
 TEST(Mink, PutsBothSidesInOnePicture) {

@@ -185,6 +185,7 @@ void RemoveBorder(Page& page, const ZELK_IMG_PRM& parameters) {
     Page dark = FindDark(page, parameters.blackLevel, 1);
     BlackenShortRuns(dark);
     const EdgeProfiles edges = FindEdges(dark);
+    if (std::ranges::max(edges.right) < 0) return;  // a page as dark as what lies beside it
     const Protected safe = Protect(edges, parameters.lmtABR);
     BorderPainter painter(page, dark, edges, safe);
     painter.PaintOutside();
