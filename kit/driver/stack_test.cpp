@@ -385,7 +385,10 @@ TEST_F(Stack, ComesWhateverHasHappenedToTheScannerSinceTheLastOne) {
             Refill("letter*2");
             scanner->UnplugAfter(bytes);
             host->ScanAll();
+            const bool byAnotherProgram = bytes == 1000;  // whom nobody tells of the page that was broken off
+            if (byAnotherProgram) Close();
             scanner->PlugIn();
+            if (byAnotherProgram) Start();
             Refill("letter*2");
             const Deadline soon(20'000);
             EXPECT_EQ(scanFront(), pages)
