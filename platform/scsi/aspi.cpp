@@ -90,9 +90,17 @@ class Channel {
 
   private:
     void Run() {
+        constexpr std::chrono::minutes idle(1);  // longer than somebody takes to feed the next sheet
+        const auto isWanted = [this] { return isClosed_ || !waiting_.empty(); };
         std::unique_lock lock(lock_);
         for (;;) {
-            changed_.wait(lock, [this] { return isClosed_ || !waiting_.empty(); });
+            if (!changed_.wait_for(lock, idle, isWanted)) {
+                const auto device = device_;
+                lock.unlock();
+                device->Rest();
+                lock.lock();
+                changed_.wait(lock, isWanted);
+            }
             if (isClosed_) return;
             running_ = waiting_.front();
             waiting_.pop_front();

@@ -9,8 +9,10 @@
 #include "platform/scsi/aspi_request.h"
 #include "platform/scsi/closed_files.h"
 #include "platform/scsi/scanners.h"
+#include "platform/scsi/sg_unit.h"
 #include "platform/scsi/usb_connection.h"
 #include "platform/scsi/usb_files.h"
+#include "platform/system/descriptor.h"
 #include "platform/system/errors.h"
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
@@ -89,6 +91,19 @@ TEST(KernelScanners, AnswerAgainOnceTheyArePluggedIn) {
     scanner->Unplug();
     scanner->PlugIn();
     EXPECT_EQ(Inquiry(adapter).Product(), "CABLE") << "nobody has noticed";
+}
+
+TEST(KernelScanners, AreLeftToOtherUsersBetweenTheCommandsOfOne) {
+    AddScanner("FIRST", "SCSI 4-2");
+    const auto scanners = ListScanners();
+    const auto scanner = std::ranges::find(scanners, ScannerBus::Scsi, &AttachedScanner::bus);
+    ASSERT_NE(scanner, scanners.end());
+    constexpr std::array<std::uint8_t, 6> testUnitReady{};
+    EXPECT_EQ(scanner->device->Execute({.bytes = testUnitReady}).adapterStatus, 0);
+    const Descriptor other(open(scanner->file.c_str(), O_RDWR | O_CLOEXEC));
+    EXPECT_FALSE(ClaimForUser(other, 4711, "/"));
+    scanner->device->Rest();
+    EXPECT_TRUE(ClaimForUser(other, 4711, "/"));
 }
 
 TEST(KernelScanners, LetGoOfCommandsThatAreGivenUp) {

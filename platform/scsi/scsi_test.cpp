@@ -249,15 +249,16 @@ TEST(KernelScanners, BelongToOneUserAtATime) {
     const auto open = [&] { return Descriptor(::open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600)); };
     Descriptor anna = open(), annasSecond = open();
     const Descriptor root = open(), bert = open();
-    EXPECT_TRUE(ClaimForUser(anna, 1000));
-    EXPECT_TRUE(ClaimForUser(annasSecond, 1000));
-    EXPECT_FALSE(ClaimForUser(bert, 1001));
-    EXPECT_FALSE(ClaimForUser(root, 0));
+    EXPECT_TRUE(ClaimForUser(anna, 1000, "/home"));
+    EXPECT_TRUE(ClaimForUser(annasSecond, 1000, "/home"));
+    EXPECT_FALSE(ClaimForUser(bert, 1001, "/home"));
+    EXPECT_FALSE(ClaimForUser(root, 0, "/home"));
+    EXPECT_FALSE(ClaimForUser(root, 1000, "/tmp/trial")) << "who is elsewhere doesn't know of her scans";
     anna = Descriptor();
-    EXPECT_FALSE(ClaimForUser(bert, 1001));
+    EXPECT_FALSE(ClaimForUser(bert, 1001, "/home"));
     annasSecond = Descriptor();
-    EXPECT_TRUE(ClaimForUser(bert, 1001));
-    EXPECT_FALSE(ClaimForUser(root, 0));
+    EXPECT_TRUE(ClaimForUser(bert, 1001, "/home"));
+    EXPECT_FALSE(ClaimForUser(root, 0, "/home"));
 }
 
 TEST(UsbFiles, TellMakerAndProduct) {

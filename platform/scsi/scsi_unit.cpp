@@ -49,6 +49,11 @@ ScsiResult ScsiUnit::Execute(const ScsiCommand& command) {
     return searches > 0 && isInquiry ? AnswerSearch(command) : Run(command);
 }
 
+void ScsiUnit::Rest() {
+    const std::lock_guard lock(busy_);
+    LetGo();
+}
+
 ScsiResult ScsiUnit::AnswerSearch(const ScsiCommand& inquiry) {
     constexpr std::chrono::milliseconds longest(300);
     if (search_ != latestSearch) answers_.clear();

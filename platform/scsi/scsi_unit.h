@@ -43,6 +43,8 @@ class ScsiUnit {
     virtual ~ScsiUnit() = default;
 
     ScsiResult Execute(const ScsiCommand& command);
+    // Lets other users have it, until the next command.
+    void Rest();
 
     // The bytes that it can move with one command, as far as its adapter tells.
     virtual std::size_t MostAtOnce() { return SIZE_MAX; }
@@ -63,6 +65,7 @@ class ScsiUnit {
 
   protected:
     virtual ScsiResult Run(const ScsiCommand& command) = 0;
+    virtual void LetGo() {}
 
   private:
     struct Answer {

@@ -13,6 +13,7 @@
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <map>
 #include <set>
 #include <utility>
@@ -20,6 +21,7 @@
 #include "platform/scsi/aspi.h"
 #include "platform/scsi/closed_files.h"
 #include "platform/system/descriptor.h"
+#include "platform/system/paths.h"
 
 namespace {
 
@@ -70,6 +72,8 @@ class SgUnit final : public ScsiUnit {
         return result;
     }
 
+    void LetGo() override { device_ = Descriptor(); }
+
   private:
     Descriptor OpenDevice() const { return Descriptor(open(path_.c_str(), O_RDWR | O_NONBLOCK | O_CLOEXEC)); }
 
@@ -84,7 +88,7 @@ class SgUnit final : public ScsiUnit {
             return Lost(result), false;
         }
         // Who is there may be asked by all, as on a bus where somebody has reserved the scanner.
-        if (!isClaimed_ && !isInquiry) isClaimed_ = ClaimForUser(device_, getuid());
+        if (!isClaimed_ && !isInquiry) isClaimed_ = ClaimForUser(device_, getuid(), RootFolder());
         if (!isClaimed_ && !isInquiry) {
             result.targetStatus = aspi::ReservationConflict;
         } else if (write(device_, &request, sizeof request) >= 0) {
@@ -153,9 +157,11 @@ bool IsUnmarked(int file, off_t start, off_t length) {
 
 }  // namespace
 
-// Each user has a byte of the device file, which his programs mark together.
-bool ClaimForUser(int deviceFile, unsigned user) {
-    const off_t own = off_t{user} + 1;
+// Each user has a byte of the device file for a root folder, which the programs there mark together.
+bool ClaimForUser(int deviceFile, unsigned user, const std::string& rootFolder) {
+    constexpr int folderBits = 24;
+    const std::size_t folder = std::hash<std::string>()(rootFolder) % (1 << folderBits);
+    const off_t own = (off_t{user} << folderBits | static_cast<off_t>(folder)) + 1;
     if (!LockByte(deviceFile, F_RDLCK, own)) return errno == EINVAL;  // a file system without such locks
     if (IsUnmarked(deviceFile, 0, own) && IsUnmarked(deviceFile, own + 1, 0)) return true;
     LockByte(deviceFile, F_UNLCK, own);

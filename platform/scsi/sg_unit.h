@@ -1,6 +1,7 @@
 // Scanners that the kernel knows as generic SCSI devices.
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "platform/scsi/scanners.h"
@@ -10,6 +11,6 @@
 // their own to what they find.
 std::vector<AttachedScanner> FindScsiScanners();
 
-// While one user's programs use a device, those of others are kept out. False when somebody else has it; the claim goes
-// with the file.
-bool ClaimForUser(int deviceFile, unsigned user);
+// While programs use a device, those are kept out that don't hear of their scans: of other users, or with another root
+// folder. False when such a one has it; the claim goes with the file.
+bool ClaimForUser(int deviceFile, unsigned user, const std::string& rootFolder);
