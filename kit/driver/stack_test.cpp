@@ -627,7 +627,8 @@ TEST_F(Numbers, StandOnNoSheetWithoutAText) {
     if (!Begin()) return;
     const LONG next = host->Get(start);
     const std::size_t before = scanner->Printed().size();
-    WriteIniValues("blank", {{sample.imprinter, "1"}, {sample.imprinted, ""}}, "C:\\blank.ini");
+    WritePrivateProfileString("blank", sample.imprinter.c_str(), "1", "C:\\blank.ini");
+    WritePrivateProfileString("blank", sample.imprinted.c_str(), "", "C:\\blank.ini");
     host->driver.Send(message::ReadSettings, reinterpret_cast<WPARAM>("blank"), "C:\\blank.ini");
     Refill("cheque*2");
     EXPECT_EQ(host->ScanAll().size(), 4u) << host->ErrorText(host->end);
