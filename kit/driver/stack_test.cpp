@@ -556,11 +556,16 @@ class Numbers : public Stack {
   protected:
     static constexpr int imprint = 1411, start = 1412, anewInEachStack = 5370;
 
-    // False: this one has no imprinter.
+    // False: this one has no imprinter, or doesn't say how to try it.
     bool Begin() {
         Start();
         if (host->driver.Send(message::GetCount, imprint) < 0) return false;
-        EXPECT_TRUE(sample.imprint) << "Add a text that counts the sheets to string 127: \"|Imprint=No #\"";
+        if (!sample.imprint || sample.imprinted.empty()) {
+            ADD_FAILURE()
+                << "Add to string 127 a text that counts the sheets, and the settings that switch "
+                   "it on and have it: \"|Imprint=No #|ImprintSettings=ImprinterEnabled ImprinterString\"";
+            return false;
+        }
         SetUp(*host);
         return true;
     }
@@ -615,6 +620,7 @@ TEST_F(Numbers, GoOnWhateverHappensToTheSettings) {
     if (!Begin() || sample.countsAnew) return;
     host->driver.Send(message::WriteSettings, 0, file);
     Print(*host);
+    ASSERT_FALSE(scanner->Printed().empty()) << "The simulated scanner has printed nothing.";
     for (const auto& [what, happens] : cases) {
         happens();
         const int last = NumberIn(scanner->Printed().back());
