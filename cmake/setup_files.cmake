@@ -13,6 +13,10 @@ function(setup_scanners TARGET SCANNERS)
   string(REGEX MATCH "^([^ ]+) (.+)" all "${SCANNERS}")
   set_target_properties(${TARGET} PROPERTIES SETUP_COMPONENT "Scanners\\${CMAKE_MATCH_1}\\${CMAKE_MATCH_2}")
   set_property(GLOBAL APPEND PROPERTY SETUP_SCANNERS "${SCANNERS}")
+  file(STRINGS ${CMAKE_SOURCE_DIR}/README.md row REGEX "^\\|.*`${TARGET}`")
+  if(NOT row)
+    message(SEND_ERROR "README.md has no row for ${SCANNERS} (`${TARGET}`) under \"Which scanners\".")
+  endif()
 endfunction()
 
 # A part that users can choose or leave out.
