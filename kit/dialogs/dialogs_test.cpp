@@ -5,7 +5,7 @@
 #include "platform/dialogs/property_sheet.h"
 #include "platform/system/ini.h"
 #include "platform/system/paths.h"
-#include "platform/system/sync.h"
+#include "platform/system/time.h"
 #include "runtime/lw1.h"
 
 namespace {
@@ -391,7 +391,7 @@ TEST_F(Dialogs, AskTheScannerNowAndThen) {
     Open([&](HWND dialog) {
         OpenInner(dialog, Details, [&](HWND details) {
             EXPECT_EQ(Text(details, Status), "Unknown");
-            Sleep(600);
+            testclock::Advance(600);
             RunWaitingMessages();
             EXPECT_EQ(Text(details, Status), "No scanner, for trying out");
         });
