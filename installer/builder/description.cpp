@@ -221,7 +221,9 @@ class Reader {
         for (const std::string cell : std::span(statement->packageRow).subspan(1)) {
             const std::size_t number = cell[0] == '@' ? cell[1] - '0' : 0;
             const std::string text = number == 0 ? cell : number < columns.size() ? columns[number] : "";
-            cells.push_back(ReplaceText(text, "$TARGETDIR$", "[TARGETDIR]"));
+            // As scripts know it, with its last backslash.
+            cells.push_back(ReplaceText(ReplaceText(text, "$TARGETDIR$\\", "$TARGETDIR$"), "$TARGETDIR$",
+                                        "[TARGETDIR]\\"));
         }
         setup_.package.rows.push_back({statement->packageRow[0], std::move(cells)});
     }

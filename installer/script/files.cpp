@@ -45,6 +45,13 @@ std::string PathForPrograms(std::string_view path) {
     return path.ends_with('\\') && !place.ends_with('/') ? place + "/" : place;
 }
 
+std::string WordForPrograms(const std::string& word) {
+    const std::size_t start = word.find('=') + 1;  // 0 without one
+    const std::string path = word.substr(start);
+    const bool isPath = path.find(":\\") == 1 && path.find_first_of(";\r\n") == path.npos;
+    return isPath ? word.substr(0, start) + PathForPrograms(path) : word;
+}
+
 bool IsLegalFileName(std::string_view path) {
     const std::size_t last = path.find_last_of("\\:");
     if (last != std::string_view::npos) path.remove_prefix(last + 1);

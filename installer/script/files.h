@@ -22,6 +22,8 @@ bool IsWholePath(std::string_view path);             // else the current folder 
 bool IsLegalFileName(std::string_view path);         // of its last part only
 std::string PathForPrograms(std::string_view path);  // as others on this machine know it, with its last "/"
 bool IsPlainName(std::string_view text);             // one file or folder, whatever stands in front of it
+// A word of a command line or of the environment, with the path that it ends with as other programs know it: "--in=C:\x".
+std::string WordForPrograms(const std::string& word);
 
 // --- What is there ---
 

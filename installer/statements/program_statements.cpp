@@ -45,7 +45,7 @@ static Texts ReadEnvironment(const Call& call) {
         const std::string expanded = call.variables.ExpandVariables(line);
         const bool isOne = line.find('=') != line.npos;
         for (const std::string& entry : isOne ? Texts{expanded} : SplitLines(expanded)) {
-            entries.push_back(entry);
+            entries.push_back(WordForPrograms(entry));
         }
     }
     return entries;

@@ -211,6 +211,7 @@ class Chooser {
         if (words.empty() || !IsPlainName(type)) return;
         MenuEntry entry{.name = description.empty() ? type : description, .program = words[0], .opens = kind};
         words.erase(words.begin());
+        std::ranges::transform(words, words.begin(), WordForPrograms);
         entry.arguments = JoinCommandLine(words);
         AddText(Place(menu, type + ".desktop"), MenuEntryText(entry, false, false), true, false);
         if (known.empty())

@@ -310,6 +310,16 @@ TEST_F(PackageTest, MenuEntriesStartProgramsAndOpenDocuments) {
         EXPECT_EQ(Run(), "COMPLETE") << lastError;
         EXPECT_THAT(Content("C:\\Apps\\Probe\\menu\\Entry.desktop"), HasSubstr(entry));
     }
+    for (const char* row : {"Create File Type | Probe.Two | two | Second | open",
+                            "Advertised File Type | Probe.Two | Second | two"}) {
+        Build("", ReplaceText(description, "Create Folder",
+                              std::string(row) +
+                                  " | \"$TARGETDIR$engine\" --in=$TARGETDIR$a.ini \"%1\"\nCreate Folder"));
+        EXPECT_EQ(Run(), "COMPLETE") << lastError;
+        EXPECT_THAT(Content(RootFolder() + "/.local/share/applications/Probe.Two.desktop"),
+                    HasSubstr("\"" + target + "/engine\" --in=" + target + "/a.ini %f\n"))
+            << row;
+    }
 }
 
 // The session takes them as systemd reads them.
