@@ -44,7 +44,7 @@ enum class Kind {
     Shown,     // the same, for a person to read
     Normal,    // the same, and doubled backslashes made one
     Path,      // a file or folder, see Variables::ExpandPath
-    Doomed,    // files that go, see Variables::ExpandDoomed
+    Doomed,    // files or a registry key that go, see Variables::ExpandDoomed
     Command,   // for a command line, see Variables::ExpandCommandLine
     YesNo,     // "TRUE" or "FALSE", see IsTrue
     Number,    // a whole one

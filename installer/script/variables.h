@@ -65,7 +65,7 @@ class Variables {
     // has put there: one that climbs out with ".." is a StatementError.
     std::string ExpandPath(std::string_view text) const;
 
-    // For those whose files go. A variable that stands for a whole name and holds nothing is a StatementError.
+    // For those of files and keys that go. A variable that stands for a whole name and holds nothing is a StatementError.
     std::string ExpandDoomed(std::string_view text) const;
 
     // For command lines. What the script has put in quotes stays one argument, whatever the values hold, and

@@ -622,6 +622,7 @@ TEST(InstallStatements, ValuesStayValues) {
         {"Write to Text File", {"C:\\hostile\\$UP$\\outside.txt", "mehr"}},
         {"Delete Registry", {"1", "Software\\$NOTHING$", "", "TRUE"}},
         {"Delete Registry", {"1", "Software$NOTHING$", "", "TRUE"}},
+        {"Delete Registry", {"1", "Software\\$NOTHING$\\Neighbour", "", "TRUE"}},
         {"Register Library", {"$NOTHING$", "FALSE"}},
         {"Schedule Task", {"Job2", "", "", "", "", "", "", "", "", "a.exe", "", "$LINES$"}},
     };

@@ -77,7 +77,7 @@ const Statements& RegistryStatements() {
          .run = CheckRegistry},
         {.name = "Delete Registry",
          .does = "Deletes a value or a whole key at once.",
-         .parameters = {number("root"), normal("key"), normal("name"), yesNo("the whole key")},
+         .parameters = {number("root"), doomed("key"), normal("name"), yesNo("the whole key")},
          .run = DeleteRegistry},
     };
     return rows;
