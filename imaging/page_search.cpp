@@ -251,16 +251,14 @@ std::optional<FoundPage> Find(const BackingContrast& contrast, int dotsPerInch, 
     const PixelRows& image = contrast.Image();
     double slope = FitEdges(edges, near, 2 * outline->step);
     TurnedArea area = AreaBetween(edges, slope);
-    if (!std::ranges::all_of(edges, &Edge::isSeen)) {  // the page may go on in a shadow, too
-        for (const PageSide side : pageSides) {
-            if (!edges[side].isSeen || IsSharp(contrast, area, side, dotsPerInch)) continue;
-            const int size = IsLevel(side) ? image.lines : image.width;
-            edges[side] = {{{0, Inwards(side) > 0 ? 0.0F : static_cast<float>(size - 1)}}, false};
-        }
-        const auto tells = [&](PageSide side) { return edges[side].isSeen && isLong[side]; };
-        if (std::ranges::none_of(pageSides, tells)) return std::nullopt;
-        slope = FitEdges(edges, slope, 2 * outline->step);
+    for (const PageSide side : pageSides) {  // the page may go on in a shadow, too
+        if (!edges[side].isSeen || IsSharp(contrast, area, side, dotsPerInch)) continue;
+        const int size = IsLevel(side) ? image.lines : image.width;
+        edges[side] = {{{0, Inwards(side) > 0 ? 0.0F : static_cast<float>(size - 1)}}, false};
     }
+    const auto tells = [&](PageSide side) { return edges[side].isSeen && isLong[side]; };
+    if (std::ranges::none_of(pageSides, tells)) return std::nullopt;
+    if (!std::ranges::all_of(edges, &Edge::isSeen)) slope = FitEdges(edges, slope, 2 * outline->step);
     if (std::abs(slope) * std::max(image.width, image.lines) < leastDrift) slope = 0;
 
     area = AreaBetween(edges, slope);
