@@ -467,7 +467,7 @@ TEST_F(Fulmar, TellsWhyACommandTakesItsTime) {
             told = WindowText(GetDlgItem(notice, text));
     });
     constexpr int scan = 0x1B;
-    scanner->AnswerLate(500ms, scan);  // ten seconds here
+    scanner->AnswerLate(1300ms, scan);  // 26 seconds here
     EXPECT_EQ(host->ScanAll().size(), 1u) << host->ErrorText(host->end);
     somebody.join();
     EXPECT_THAT(told, testing::HasSubstr("Please wait"));
