@@ -81,11 +81,13 @@ class SDKPrevImgC final : public PreviewImage {
     RECT ViewOf(ScanPlace place) const {
         return ToView(Areas().GetDots(place, preview_.Scale()), preview_.Scale(), GetSize());
     }
-    std::vector<ShownArea> GetShown() const;
+    std::vector<ShownArea> GetShown();
+    void TellOnce(int code, const char* ofWindow, const char* ofPart);
 
     AreaPainter painter_;
     std::optional<Drag> drag_;
-    bool toldPaintError_ = false;
+    ScanPlace looksAt_;  // whose settings are asked
+    bool toldError_ = false;
 };
 
 // ---- Showing
@@ -98,11 +100,23 @@ void SDKPrevImgC::Refresh() {
     Repaint();
 }
 
-std::vector<ShownArea> SDKPrevImgC::GetShown() const {
+std::vector<ShownArea> SDKPrevImgC::GetShown() {
     std::vector<ShownArea> shown;
     if (preview_.IsViewOnly()) return shown;
-    for (const ScanPlace& place : Areas().GetShown()) shown.push_back({place, ViewOf(place)});
+    looksAt_ = {};
+    for (const ScanPlace& place : Areas().GetShown()) {
+        looksAt_ = place;
+        shown.push_back({place, ViewOf(place)});
+    }
     return shown;
+}
+
+// Or the box would come back with every painting that it causes.
+void SDKPrevImgC::TellOnce(int code, const char* ofWindow, const char* ofPart) {
+    if (std::exchange(toldError_, true)) return;
+    char text[64];
+    std::snprintf(text, sizeof(text), "QelErr: Error %x", static_cast<unsigned>(code));
+    MessageBox(window_, text, looksAt_.part ? ofPart : ofWindow, MB_OK);
 }
 
 void SDKPrevImgC::Paint() {
@@ -162,9 +176,13 @@ void SDKPrevImgC::Begin(Drag::Kind kind, const Hit& hit, POINT point) {
 void SDKPrevImgC::MovePointer(POINT point) {
     preview_.ShowPointer(point);
     if (drag_) return ContinueDrag(point);
-    if (preview_.IsViewOnly() || toldPaintError_) return;
-    const ScanPlace selected = Areas().GetSelected();
-    SetCursor(LoadCursor(0, CursorOf(FindHit(GetShown(), selected, point), selected)));
+    if (preview_.IsViewOnly() || toldError_) return;
+    try {
+        const ScanPlace selected = Areas().GetSelected();
+        SetCursor(LoadCursor(0, CursorOf(FindHit(GetShown(), selected, point), selected)));
+    } catch (int code) {
+        TellOnce(code, "hitTest", "hitTestSubWindowBorder");
+    }
 }
 
 void SDKPrevImgC::ContinueDrag(POINT point) {
@@ -267,12 +285,9 @@ LRESULT SDKPrevImgC::OnMessage(UINT message, WPARAM wParam, LPARAM lParam) {
         case WM_PAINT:
             try {
                 Paint();
-                toldPaintError_ = false;
-            } catch (int code) {  // told once, or the box would come back with every painting that it causes
-                if (std::exchange(toldPaintError_, true)) return 0;
-                char text[64];
-                std::snprintf(text, sizeof(text), "QelErr: Error %x", static_cast<unsigned>(code));
-                MessageBox(window_, text, "paintWindows", MB_OK);
+                toldError_ = false;
+            } catch (int code) {
+                TellOnce(code, "paintWindows", "paintSubWindows");
             }
             return 0;
         case WM_LBUTTONDOWN: return PressButton(point, wParam), 0;
