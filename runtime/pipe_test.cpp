@@ -177,8 +177,11 @@ TEST_F(Pipe, WritesIntoNoFileOfOthers) {
                       part = LinuxPath(pageFile) + "." + std::to_string(getpid());
     WriteWholeFile(precious, "Dear Ann");
     constexpr int guesses = 100;
-    for (int i = 1; i <= guesses; ++i)
-        fs::create_symlink(LinuxPath(precious), part + "-" + std::to_string(i) + ".part");
+    for (int i = 1; i <= guesses; ++i) {
+        const std::string link = part + "-" + std::to_string(i) + ".part";
+        fs::create_symlink(LinuxPath(precious), link);
+        EXPECT_EQ(lchown(link.c_str(), geteuid() == 0 ? 65534 : geteuid(), getegid()), 0);
+    }
     SetFormat(100, 50, 1, 1, 0);
     EXPECT_EQ(host.ScanTo(pageFile), 0);
     EXPECT_FALSE(fs::is_symlink(LinuxPath(pageFile)));

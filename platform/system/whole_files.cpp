@@ -108,7 +108,7 @@ Stream OpenStream(std::string_view path, const char* mode) {
     const bool isNew = std::string_view(mode).find('x') != std::string_view::npos;
     const int made = (appends || writes ? O_CREAT : 0) | (appends ? O_APPEND : 0) | (writes ? O_TRUNC : 0) |
                      (isNew ? O_EXCL : 0);
-    const bool isTrap = IsPipeOfOther(file) || (access != O_RDONLY && IsLinkOfOther(file));
+    const bool isTrap = !isNew && (IsPipeOfOther(file) || (access != O_RDONLY && IsLinkOfOther(file)));
     if (isTrap) return Fail(ERROR_ACCESS_DENIED), nullptr;
     const int number = open(file.c_str(), access | made | O_CLOEXEC, made ? RightsOfNew(file) : 0);
     if (number < 0) return FailWithErrno(errno), nullptr;
