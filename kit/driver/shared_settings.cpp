@@ -23,7 +23,10 @@ void SharedSettings::ForAll(const SDKTagBaseC::Writer& write) {
 
 bool SharedSettings::Store(const IniValues& values) {
     if (!WriteIniValues(driver_.GetModuleScannerName().c_str(), values, settingsFile)) return false;
-    for (const auto& [key, text] : values) known_[key] = text;
+    for (const auto& [key, text] : values) {
+        known_[key] = text;
+        unwritten_.erase(key);
+    }
     return true;
 }
 
@@ -77,11 +80,12 @@ void SharedSettings::RecallCounters() {
 void SharedSettings::Keep(SDKTagBaseC& tag) {
     const IniValues texts = TextsOf(tag);
     const std::lock_guard alone(lock_);
-    if (!Store(texts)) unwritten_.insert(unwritten_.end(), texts.begin(), texts.end());
+    if (Store(texts)) return;
+    for (const auto& [key, text] : texts) unwritten_[key] = text;
 }
 
 void SharedSettings::EnsureKept() {
     const std::lock_guard alone(lock_);
     if (unwritten_.empty()) return;
-    if (!Store(std::exchange(unwritten_, {}))) throw error::WriteFailed;
+    if (!Store({unwritten_.begin(), unwritten_.end()})) throw error::WriteFailed;
 }

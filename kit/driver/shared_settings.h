@@ -32,6 +32,6 @@ class SharedSettings {
 
     SDKDriverBaseC& driver_;
     std::mutex lock_;
-    std::map<std::string, std::string> known_;  // as this program has last read or written them
-    IniValues unwritten_;
+    std::map<std::string, std::string> known_;      // as this program has last read or written them
+    std::map<std::string, std::string> unwritten_;  // the latest that Keep couldn't write
 };

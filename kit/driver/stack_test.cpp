@@ -656,6 +656,7 @@ TEST_F(Numbers, ThatCantBeKeptAreTold) {
     setrlimit(RLIMIT_FSIZE, &none);
     EXPECT_LE(host->ScanAll().size(), 2u);
     EXPECT_EQ(host->end, error::WriteFailed) << host->ErrorText(host->end);
+    EXPECT_EQ(host->ScanAll().size(), 0u) << "The number of the last sheet is still not kept.";
     setrlimit(RLIMIT_FSIZE, &room);
     EXPECT_GE(host->ScanAll().size(), 6u) << host->ErrorText(host->end);
 }
