@@ -67,22 +67,10 @@ std::optional<JpegFrame> FindJpegFrame(std::span<const BYTE> jpeg) {
 }
 
 std::array<BYTE, 18> JfifSegment(int xResolution, int yResolution) {
-    const auto high = [](int value) { return static_cast<BYTE>(value >> 8); };
-    const auto low = [](int value) { return static_cast<BYTE>(value); };
-    return {0xFF,
-            0xE0,
-            0,
-            16,
-            'J',
-            'F',
-            'I',
-            'F',
-            0,
-            1,
-            2,
-            1,
-            high(xResolution),
-            low(xResolution),
-            high(yResolution),
-            low(yResolution)};
+    std::array<BYTE, 18> segment{0xFF, 0xE0, 0, 16, 'J', 'F', 'I', 'F', 0, 1, 2, 1};
+    for (std::size_t at = 12; const int resolution : {xResolution, yResolution}) {
+        segment[at++] = static_cast<BYTE>(resolution >> 8);
+        segment[at++] = static_cast<BYTE>(resolution);
+    }
+    return segment;
 }

@@ -25,8 +25,8 @@ bool LockWholeFile(int file, int milliseconds) {
         if (flock(file, LOCK_EX | LOCK_NB) == 0) return true;
         if (errno == EINTR) continue;
         if (errno != EWOULDBLOCK || milliseconds <= 0) return false;
-        std::this_thread::sleep_for(
-            std::chrono::milliseconds(pause));  // those outside don't follow our clock
+        // By the machine's own clock, which a test's doesn't move: other processes hold the lock.
+        std::this_thread::sleep_for(std::chrono::milliseconds(pause));
     }
 }
 

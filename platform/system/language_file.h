@@ -6,7 +6,8 @@
 //     English=None            one block a text
 //     German=Ohne
 //
-// in UTF-8, Western letters of one byte or, with a byte-order mark, UTF-16. A "\n" in a text is a line break. Lines that begin with ' or ; are comments.
+// in UTF-8, Western letters of one byte or, with a byte-order mark, UTF-16. A "\n" in a text is a line break. Lines that
+// begin with ' or ; are comments.
 #pragma once
 
 #include <map>

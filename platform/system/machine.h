@@ -38,8 +38,6 @@ struct SYSTEM_INFO {
 };
 void GetNativeSystemInfo(SYSTEM_INFO* info);
 
-// Programs here are never 32-bit guests, so there is no second view of folders and registry either.
-
 struct MEMORYSTATUS {
     DWORD dwLength = sizeof(MEMORYSTATUS);
     DWORD dwMemoryLoad = 0;  // percent

@@ -38,9 +38,9 @@ struct HttpRequest {
     std::string url;  // http, https or ftp; a user and password may stand in it
     bool headerOnly = false;
     std::uint64_t from = 0;  // asks for the content from that byte on
-    std::string agent{},
-        accept{};         // what the program calls itself, and the kinds that it takes; empty: not told
-    std::string proxy{};  // host name; empty: as the machine is set up
+    std::string agent{};     // what the program calls itself; empty: not told
+    std::string accept{};    // the kinds of content that it takes; empty: not told
+    std::string proxy{};     // host name; empty: as the machine is set up
     std::string proxyPort = "80";
     std::string proxyUser{};
     std::string proxyPassword{};

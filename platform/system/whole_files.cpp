@@ -164,7 +164,6 @@ BOOL CopyFile(const char* source, const char* target, BOOL failIfExists) {
     return errno == EEXIST ? Fail(ERROR_FILE_EXISTS) : FailWithErrno(errno);
 }
 
-// A holder takes its lock file away, so those who were waiting for that one have to begin again.
 std::optional<std::string> MakeNumberedFile(const std::string& folder, const char* ending, int& lastNumber) {
     for (;;) {
         char name[40];
@@ -176,6 +175,7 @@ std::optional<std::string> MakeNumberedFile(const std::string& folder, const cha
     }
 }
 
+// A holder takes its lock file away, so those who were waiting for that one have to begin again.
 static bool IsStillThere(int file, const std::string& path) {
     struct stat locked = {}, present = {};
     return fstat(file, &locked) == 0 && stat(path.c_str(), &present) == 0 &&
