@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "drivers/brisca/trace.h"
-#include "platform/system/fill_in.h"
 
 using namespace brisca;
 
@@ -70,7 +69,7 @@ void BriscaDriverC::TellCounts() {
     PutTag(tag::ScannedPages, ++scannedPages_);
     PutTag(tag::FedSheets, fedSheets_);
     panel_.TellPages(scannedPages_);
-    if (IsLogging()) Log(FillIn("ScanPageFinish; pages = %d, sheets = %d", {scannedPages_, fedSheets_}));
+    Log("ScanPageFinish; pages = %d, sheets = %d", {scannedPages_, fedSheets_});
 }
 
 void BriscaDriverC::DevEndBatch() {

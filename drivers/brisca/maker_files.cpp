@@ -8,7 +8,6 @@
 #include "kit/module/text.h"
 #include "platform/system/errors.h"
 #include "platform/system/files.h"
-#include "platform/system/fill_in.h"
 #include "platform/system/module.h"
 #include "platform/system/paths.h"
 #include "platform/system/registry.h"
@@ -63,7 +62,7 @@ HMODULE LoadMakerLibrary(const std::string& name) {
     HMODULE library = 0;
     for (std::size_t i = 0; !library && i < places.size(); ++i) {
         library = LoadLibrary(places[i].c_str());
-        if (IsLogging()) Log(FillIn("LoadLibrary(\"%s\") return 0x%08x", {places[i], library}));
+        Log("LoadLibrary(\"%s\") return 0x%08x", {places[i], library});
     }
     return library;
 }

@@ -5,6 +5,8 @@
 #include <initializer_list>
 #include <optional>
 #include <string>
+#include <type_traits>
+#include <vector>
 
 #include "platform/system/optional_library.h"
 
@@ -23,6 +25,13 @@ std::optional<std::string> FindMakerFile(const std::string& name);
 HMODULE LoadMakerLibrary(const std::string& name);
 inline OptionalLibrary FindMakerLibrary(const char* name, std::initializer_list<const char*> functions) {
     return {LoadMakerLibrary(name), functions};
+}
+
+// Where any function may be missing: then nothing happens, and the answer is 0.
+template <typename Function, typename... Values>
+auto AskLibrary(const OptionalLibrary& library, const char* name, const Values&... values) {
+    auto* function = library.Find<Function>(name);
+    return function ? function(values...) : std::invoke_result_t<Function*, const Values&...>();
 }
 
 // For those that a scan can't do without: tells the user what is missing and throws error::MakerLibraryMissing, or

@@ -12,7 +12,6 @@
 #include <set>
 #include <span>
 #include <string>
-#include <type_traits>
 
 #include "drivers/brisca/maker_files.h"
 #include "drivers/brisca/scan_panel.h"
@@ -69,11 +68,9 @@ class MakerPanel final : public ScanPanel {
     int GetState() const;                     // PanelState; 0: there is none
 
   private:
-    // Any function may be missing in the library: then nothing happens, and the answer is 0.
     template <typename Function, typename... Values>
     auto Ask(const char* name, const Values&... values) const {
-        auto* function = library_.Find<Function>(name);
-        return function ? function(values...) : std::invoke_result_t<Function*, const Values&...>();
+        return AskLibrary<Function>(library_, name, values...);
     }
     void Show();
     HWND Window() const;
