@@ -297,12 +297,14 @@ TEST_F(Curlew, AMissingLibraryKeepsNoPageBack) {
 // The maker's own one has another library behind the same name.
 TEST_F(Curlew, TheMakersPanelStartsScans) {
     constexpr char key[] = "SOFTWARE\\Brisca Electronics Inc.\\Shared Files", library[] = "paneldll.dll";
-    constexpr int byPanel = 2;
-    const std::string path = ModulePath(LoadLibrary("wyvern_library.dll"));
+    constexpr int byPanel = 2, cancel = 2;
+    const HMODULE panel = LoadLibrary("wyvern_library.dll");
+    const std::string path = ModulePath(panel);
     ASSERT_TRUE(WriteRegistryText(HKEY_LOCAL_MACHINE, key, library, path));
     {
         DriverHost other{"curlew"};
         other.Set(tag::ManualFeed, byPanel);
+        FindExport<void(int)>(panel, "SetPanelStatusInfo")(cancel);  // of the scan before
         PutPaper("");
         const auto hand = std::async(std::launch::async, [&] {
             std::this_thread::sleep_for(std::chrono::milliseconds(100));
@@ -312,7 +314,7 @@ TEST_F(Curlew, TheMakersPanelStartsScans) {
         EXPECT_TRUE(other.Scan(page)) << other.ErrorText(other.end);
     }
     WriteRegistryText(HKEY_LOCAL_MACHINE, key, library, "");
-    EXPECT_STREQ(FindExport<const char*()>(LoadLibrary(path.c_str()), "Told")(),
+    EXPECT_STREQ(FindExport<const char*()>(panel, "Told")(),
                  "register;42 scsi 0-2;1;2;1;0;unregister;");
 }
 

@@ -17,14 +17,17 @@ bool Wyvern::IsInstalled() {
     return static_cast<bool>(brisca::FindMakerLibrary(file, {"RegisterDriver"}));
 }
 
-int Wyvern::Ask(const char* question, int otherwise) const {
-    auto* ask = library_.Find<int()>(question);
-    return ask ? ask() : otherwise;
+int Wyvern::Ask(const char* question) const {
+    return brisca::AskLibrary<int()>(library_, question);
 }
 
 template <typename... Values>
 void Wyvern::Say(const char* what, Values... values) const {
-    if (auto* say = library_.Find<void(HANDLE, Values...)>(what)) say(registered_, values...);
+    brisca::AskLibrary<void(HANDLE, Values...)>(library_, what, registered_, values...);
+}
+
+void Wyvern::ForgetPressed() const {
+    brisca::AskLibrary<void(int)>(library_, "SetPanelStatusInfo", int{Nothing});
 }
 
 // ---- From the driver's opening to its end
@@ -80,13 +83,17 @@ void Wyvern::Tell(Status status) const {
 
 void Wyvern::Await() const {
     Say("ShowPanel", 1);
-    if (auto* set = library_.Find<void(int)>("SetPanelStatusInfo")) set(Nothing);
+    ForgetPressed();
     Tell(Waiting);
 }
 
 brisca::ScanPanel::Buttons Wyvern::TakeButtons() const {
     const int pressed = Ask("GetPanelStatusInfo");
-    return {.start = pressed == Go, .stop = pressed == Cancel, .newBatch = Ask("GetSeparatorStatus") != 0};
+    if (pressed != Go && pressed != Cancel) return {};
+    ForgetPressed();  // it would say so again, to the next scan, too
+    return {.start = pressed == Go,
+            .stop = pressed == Cancel,
+            .newBatch = pressed == Go && Ask("GetSeparatorStatus") != 0};
 }
 
 Wyvern::Look Wyvern::ShowSheet() const {
@@ -105,6 +112,6 @@ Wyvern::Look Wyvern::ShowSheet() const {
 
 std::string Wyvern::FindHelpFile() const {
     char path[MAX_PATH] = "";
-    if (auto* find = library_.Find<void(char*)>("GetDriverHelpPath")) find(path);
+    brisca::AskLibrary<void(char*)>(library_, "GetDriverHelpPath", +path);
     return path;
 }

@@ -35,9 +35,10 @@ class Wyvern {
 
   private:
     enum Pressed { Nothing, Go, Cancel, Busy };
-    int Ask(const char* question, int otherwise = 0) const;
+    int Ask(const char* question) const;
     template <typename... Values>
     void Say(const char* what, Values... values) const;
+    void ForgetPressed() const;
 
     OptionalLibrary library_;
     HANDLE registered_ = 0;
