@@ -380,7 +380,9 @@ const Fault faults[] = {
      "scanner",
      2},
     {"a fault that the driver alone knows",
-     [](Application&, sim::Scanner& scanner) { scanner.AnswerWith(0x28, {4, 0x44, 0}); },
+     [](Application&, sim::Scanner& scanner) {
+         scanner.AnswerWith(0x28, {4, 0x44, 0});
+     },
      {},
      "\nTESTDRIVER [",
      0},
