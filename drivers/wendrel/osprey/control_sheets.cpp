@@ -1,5 +1,6 @@
 // Sheets with a patch code. They separate jobs, or they change what the next sheets are scanned as: the scanner does that
 // by itself, and the driver only follows.
+#include <algorithm>
 #include <cstring>
 
 #include "drivers/wendrel/osprey/driver.h"
@@ -51,10 +52,18 @@ PageImage OspreyDriverC::LookAtPicture() {
     const int bits = GetScannedBits();
     PageImage picture(width, CountLinesRead(), bits == 24 ? 8 : bits, 4);
     const std::size_t plane = PageImage(width, 0, picture.bits).rowBytes;
-    int line = 0;
-    for (const auto& piece : picture_.pieces)  // of whole lines
-        for (std::size_t at = 0; at < piece->Count(); at += picture_.lineBytes)
-            std::memcpy(picture.Row(line++), piece->Data().data() + at, plane);
+    std::size_t at = 0;  // in the picture: a read may end within a line
+    for (const auto& piece : picture_.pieces) {
+        for (auto data = piece->Data(); !data.empty();) {
+            const std::size_t line = at / picture_.lineBytes, column = at % picture_.lineBytes;
+            const std::size_t part = std::min(data.size(), picture_.lineBytes - column);
+            if (line < static_cast<std::size_t>(picture.lines) && column < plane)
+                std::memcpy(picture.Row(static_cast<int>(line)) + column, data.data(),
+                            std::min(part, plane - column));
+            data = data.subspan(part);
+            at += part;
+        }
+    }
     return picture;
 }
 

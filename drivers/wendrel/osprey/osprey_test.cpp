@@ -414,7 +414,9 @@ TEST_F(Osprey, SeparatorsAreSeenByScannerAndComputer) {
         host->Set(setting::Separators, mark);
         EXPECT_EQ(CountPages(paper), 8);
         host->Set(setting::Separators, leaveOut);
+        scanner->GiveAtMost(50'001);  // which ends within a line
         EXPECT_EQ(CountPages(paper), 6);
+        scanner->GiveAtMost(SIZE_MAX);
 
         host->Set(setting::Separators, markAndEnd);
         PutPaper(paper);
