@@ -65,6 +65,7 @@ class Static : public Control {
         bool middle = has(SS_CENTERIMAGE);
         DrawImage(dc, middle ? POINT{(Width(area) - size.cx) / 2, (Height(area) - size.cy) / 2} : POINT{},
                   image_);
+        if (!enabled()) MakePale(dc, area);
     }
 
     UINT textFormat() const {

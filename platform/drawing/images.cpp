@@ -264,3 +264,12 @@ void DrawImage(HDC dc, POINT at, HANDLE image) {
     BitBlt(dc, at.x, at.y, size.cx, size.cy, source, 0, 0, SRCCOPY);
     DeleteDC(source);
 }
+
+void MakePale(HDC dc, const RECT& area) {
+    constexpr double ground = 0.6;  // of it, over the picture
+    cairo_t* cairo = CairoContext(dc);
+    if (!cairo) return;
+    SetCairoColor(cairo, GetSysColor(COLOR_BTNFACE), ground);
+    cairo_rectangle(cairo, area.left, area.top, Width(area), Height(area));
+    cairo_fill(cairo);
+}

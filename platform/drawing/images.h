@@ -8,3 +8,4 @@ HICON IconOf(const Picture& picture);  // ends with DeleteObject
 
 SIZE ImageSize(HANDLE image);  // 0, 0 for neither
 void DrawImage(HDC dc, POINT at, HANDLE image);
+void MakePale(HDC dc, const RECT& area);  // what lies there can't be clicked now
