@@ -106,8 +106,7 @@ static bool IsMeasure(std::string_view text, std::string_view shown) {
     if (CatchError([&] { SDKRatC::Parse(text, UnitInches, 1); })) return false;
     const std::string_view wanted = UnitIn(text);
     if (wanted.empty() || wanted == UnitIn(shown)) return true;
-    constexpr std::string_view units[] = {"\"", "in", "Zoll", "cm", "mm", "pt", "pi", "dpi"};
-    return std::ranges::any_of(units, [&](auto unit) { return wanted.starts_with(unit); });
+    return BeginsWithUnit(wanted) || wanted.starts_with("dpi");
 }
 
 // Beyond the range, numbers may have a meaning of their own for applications.

@@ -90,6 +90,11 @@ SDKRatC SDKRatC::Parse(std::string_view text, int unit, SDKRatC dotsPerInch, int
     }
 }
 
+bool BeginsWithUnit(std::string_view text) {
+    Reader reader{text};
+    return reader.Take("mm") || ReadUnit(reader);
+}
+
 std::string SDKFormatMeasure(SDKRatC inches, int unit) {
     if (unit == UnitCentimetres) return Printed("%gcm", inches.ToDouble() * 2.54);
     if (unit == UnitPoints) return Printed("%gpt", inches.ToDouble() * 72);

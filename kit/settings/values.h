@@ -35,6 +35,8 @@ struct SDKRatC : Rational {
 // Units of a measure, the values of the setting "Units".
 enum MeasureUnit : int { UnitDots, UnitInches, UnitCentimetres, UnitPoints };
 
+bool BeginsWithUnit(std::string_view text);  // one that SDKRatC::Parse knows
+
 // 17/2 in inches is `8 1/2"`. Dots have no text here: throws -4501.
 std::string SDKFormatMeasure(SDKRatC inches, int unit);
 
