@@ -73,6 +73,7 @@ static HMODULE Load(const std::string& folder, const char* file) {
 }
 
 void ChooseNewerFilterDriver() {
+    const std::lock_guard guard(filterDriver.lock);
     filterDriver.version = &newer;
 }
 
