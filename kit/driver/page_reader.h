@@ -45,9 +45,8 @@ class PageReader {
     void FinishDocument();  // the page has been read: goes on to the next one, or to the end of the scan
     void Flush();           // stops the scan: the application has had enough
     void ClaimScanner();    // until the next Flush
-    bool HasPages() const {
-        return state_ != State::Idle;
-    }  // or may have: a scan isn't over for the application
+    // Or may have: a scan isn't over for the application.
+    bool HasPages() const { return state_ != State::Idle; }
     // How many pages of this scan got lost when it was stopped. Counts anew from here.
     int TakeLostPages() { return std::exchange(lostPages_, 0); }
 

@@ -83,9 +83,8 @@ constexpr struct {
 
 // 0, or ERROR_SHARING_VIOLATION when others are in the way.
 DWORD ClaimFile(int file, DWORD access, DWORD share) {
-    constexpr int patience = 500;  // milliseconds
-    const bool isAlone =
-        LockWholeFile(file, patience);  // one opener at a time, but nobody holds up the others
+    constexpr int patience = 500;  // milliseconds: one opener at a time, but nobody holds up the others
+    const bool isAlone = LockWholeFile(file, patience);
     if (!isAlone && errno != EWOULDBLOCK) return 0;
     const auto mark = [=](off_t own, off_t hostile) {
         return LockByte(file, F_RDLCK, own) && LockByte(file, F_WRLCK, hostile, F_OFD_GETLK);

@@ -62,8 +62,8 @@ class TiffReader : public ImageReader {
     bool isCut_ = false;
     bool isReadable_ = true;
     bool converts_ = false;
-    WORD deepCover_ =
-        0;  // how levels of grey with 16 bits are transparent, which libtiff's conversion passes over
+    // How levels of grey with 16 bits are transparent, which libtiff's conversion passes over; 0: they aren't.
+    WORD deepCover_ = 0;
     std::uint32_t row_ = 0;
     std::uint32_t bandStart_ = 0;
     std::uint32_t bandRows_ = 0;
