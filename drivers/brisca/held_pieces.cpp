@@ -62,7 +62,7 @@ HeldPieces::Piece HeldPieces::Read(const Held& held, long place) const {
     auto piece = std::make_unique<SDKMsgDataC>(held.bytes);
     if (std::fseek(file_.get(), place, SEEK_SET) != 0 ||
         std::fread(piece->Data().data(), 1, held.bytes, file_.get()) != held.bytes)
-        throw error::General;
+        throw error::ReadFailed;
     return piece;
 }
 

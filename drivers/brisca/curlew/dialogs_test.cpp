@@ -314,8 +314,7 @@ TEST_F(Curlew, TheMakersPanelStartsScans) {
         EXPECT_TRUE(other.Scan(page)) << other.ErrorText(other.end);
     }
     WriteRegistryText(HKEY_LOCAL_MACHINE, key, library, "");
-    EXPECT_STREQ(FindExport<const char*()>(panel, "Told")(),
-                 "register;42 scsi 0-2;1;2;1;0;unregister;");
+    EXPECT_STREQ(FindExport<const char*()>(panel, "Told")(), "register;42 scsi 0-2;1;2;1;0;unregister;");
 }
 
 // Programs get the answers that the user has chosen for them; whoever looks for a fault finds a log.

@@ -236,11 +236,12 @@ LONG CurlewDriverC::GetToldBrightness() {
 
 // ---- Found by name
 
-BOOL DllMain(HINSTANCE, DWORD reason, void*) {
+BOOL DllMain(HINSTANCE, DWORD reason, void* reserved) {
     const bool comes = reason == DLL_PROCESS_ATTACH;
     if (comes) StartLog({.file = "WYVERN"});
     if (comes) Log("");
-    Log(comes ? "DLL_PROCESS_ATTACH, lpreserved = 0x000000" : "DLL_PROCESS_DETACH, lpreserved = 0x000000");
+    Log("%s, lpreserved = %#08x",
+        {comes ? "DLL_PROCESS_ATTACH" : "DLL_PROCESS_DETACH", reinterpret_cast<std::intptr_t>(reserved)});
     if (comes) Log(ModulePath(0));
     return TRUE;
 }

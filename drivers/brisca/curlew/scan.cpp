@@ -261,7 +261,7 @@ void CurlewDriverC::ReadSheetPlace() {
         device_.SendCmdReadBlock(scsi::ReadCDB(SheetPlace, static_cast<int>(place.GetLength())), place);
     });
     if (code) {
-        Log("%s; throw %d", {"DetectImageWidth", code});
+        Log("DetectImageWidth; throw %d", {code});
         throw code;
     }
     const auto dots = [&](std::uint32_t units) {
