@@ -66,7 +66,6 @@ std::span<const Setting> QuailSettings() {
 
         {.name = "ScanAheadMaxPages", .choice = PagesToReadAhead},
 
-
         {.name = "Compression", .saved = false},
         {.name = "ColorReductMethod", .saved = false},
         {.name = "BrightnessManual", .enabled = Not<Is<"BrightnessAuto", 1>>},

@@ -90,7 +90,7 @@ OstrelFeatures DunlinDriverC::Identify() {
 }
 
 void DunlinDriverC::OnStart() {
-    OstrelDriverC::OnStart();
+    OstrelFeederC::OnStart();
     if (device_.IsNoDevice()) return;
     WaitUntilReady();
     items_.Order("GX");

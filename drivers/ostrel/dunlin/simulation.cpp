@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "drivers/ostrel/dunlin/driver.h"
+#include "drivers/ostrel/settings.h"
 #include "platform/system/ini.h"
 #include "platform/system/sound.h"
 #include "platform/window/dialog.h"
@@ -28,13 +29,12 @@ void DunlinDriverC::PrepareScan() {
 void DunlinDriverC::OnDemoPage(int& /*width*/, int& /*lines*/) {
     if (!Scan().IsSheetStart()) return;
     const auto isHeld = [](int key) { return GetAsyncKeyState(key) < 0; };
-    const bool looksForDoubleFeeds = IsOn("DFLength") || IsOn("DFThicknessEnable");
     if (isHeld(VK_SHIFT)) throw error::PaperJam;
     if (isHeld(VK_CONTROL)) {
         MessageBeep(MB_OK);
         throw error::NoPage;
     }
-    if (isHeld(VK_END) && looksForDoubleFeeds && IsOn("DFAction")) {
+    if (isHeld(VK_END) && ostrel::rules::FindsDoubleFeeds(GetTagByName("DFAction")) && IsOn("DFAction")) {
         MessageBeep(MB_OK);
         throw error::DoubleFeed;
     }

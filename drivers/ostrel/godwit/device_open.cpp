@@ -155,7 +155,7 @@ OstrelFeatures GodwitDriverC::Identify() {
 
 // What it doesn't want to say isn't needed.
 void GodwitDriverC::OnStart() {
-    OstrelDriverC::OnStart();
+    OstrelFeederC::OnStart();
     if (device_.IsNoDevice()) return;
     SYSTEMTIME now;
     GetLocalTime(&now);
