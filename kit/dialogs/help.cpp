@@ -67,6 +67,8 @@ HWND FindControl(HWND dialog, HWND window, POINT point) {
             }
         }
     }
+    const HWND around = window ? GetAncestor(window, GA_PARENT) : 0;
+    if (window != dialog && around != dialog && IsLabel(window)) window = around;  // a control's own text
     while (window && IsLabel(window) && GetWindowContextHelpId(window) == 0)
         window = GetWindow(window, GW_HWNDNEXT);
     return window;

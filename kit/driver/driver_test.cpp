@@ -430,6 +430,15 @@ TEST_F(Driver, OpensTheHelpFileOfTheUsersLanguage) {
     ASSERT_EQ(user.helpCalls().size(), 1u);
     EXPECT_EQ(user.helpCalls().front().file, file);
     EXPECT_EQ(user.helpCalls().front().command, HELP_WM_HELP);
+
+    user.onDialog([](HWND dialog) {  // whose labels have no number
+        const HWND label = GetWindow(dialog, GW_CHILD);
+        SendMessage(dialog, WM_CONTEXTMENU, label, 0);
+        SendMessage(dialog, WM_CONTEXTMENU, GetWindow(label, GW_CHILD), 0);
+        ClickControl(GetDlgItem(dialog, IDCANCEL));
+    });
+    driver.Send(message::ShowAreaDialog, 0, LPARAM{0});
+    EXPECT_EQ(user.helpCalls().size(), 3u);
 }
 
 // ---- Pages
