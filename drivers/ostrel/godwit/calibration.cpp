@@ -5,6 +5,7 @@
 
 #include "drivers/ostrel/godwit/callbacks.h"
 #include "drivers/ostrel/waiting.h"
+#include "kit/module/catch_error.h"
 #include "platform/window/dialog.h"
 
 using namespace godwit;
@@ -70,8 +71,9 @@ void GodwitDriverC::PrintTestPage() {
     device_.SendCmdWriteBlock(SetWindowCDB(length), window);
     AwaitLamps(patience, habits_.warmUps, [&] { device_.SendCmd(ScanCDB()); });
     BeginJob(true);
-    DropPicture();
-    EndJob();
+    const int failure = CatchError([&] { DropPicture(); });
+    EndJob();  // also when the sheet is jammed: the transport would run on
+    if (failure) throw failure;
 }
 
 void GodwitDriverC::DropPicture() {
