@@ -92,7 +92,8 @@ HostHabits FindHostHabits(const std::string& program, bool speaksTwain) {
     const auto host = static_cast<int>(GetPrivateProfileInt(hostsSection, name.c_str(), 0, settingsFile));
     const DataSource source = FindDataSource();
     brisca::Log("GetOwnerApplicationIndex(\"%s\") = %d", {program, host});
-    if (LogVersion(program, "ProductVersion").empty()) LogVersion(program, "FileVersion");
+    if (brisca::IsLogging() && LogVersion(program, "ProductVersion").empty())
+        LogVersion(program, "FileVersion");
     HostHabits found{.speaksTwain = speaksTwain};
     for (const auto& [key, inLog, habit, least, hosts, isEverybodys] : habits) {
         const bool isUsual =
