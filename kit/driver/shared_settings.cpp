@@ -21,11 +21,15 @@ void SharedSettings::ForAll(const SDKTagBaseC::Writer& write) {
         if (tag.CountsSheets()) tag.WriteText(write);
 }
 
+SharedSettings::Texts& SharedSettings::Unwritten() {
+    return unwritten_[driver_.GetModuleScannerName()];
+}
+
 bool SharedSettings::Store(const IniValues& values) {
     if (!WriteIniValues(driver_.GetModuleScannerName().c_str(), values, settingsFile)) return false;
     for (const auto& [key, text] : values) {
         known_[key] = text;
-        unwritten_.erase(key);
+        Unwritten().erase(key);
     }
     return true;
 }
@@ -54,7 +58,6 @@ void SharedSettings::Write() {
 void SharedSettings::Forget() {
     const std::lock_guard alone(lock_);
     known_.clear();
-    unwritten_.clear();
 }
 
 void SharedSettings::RecallCounters() {
@@ -64,8 +67,11 @@ void SharedSettings::RecallCounters() {
         std::map<std::string, std::string> counted;  // by others
         for (const auto& [key, text] : TextsOf(counter)) {
             std::string& known = known_.try_emplace(key, text).first->second;
+            const auto unwritten = Unwritten().find(key);
             const std::string stored =
-                ReadIniText(driver_.GetModuleScannerName().c_str(), key.c_str(), text, settingsFile);
+                unwritten != Unwritten().end()
+                    ? unwritten->second
+                    : ReadIniText(driver_.GetModuleScannerName().c_str(), key.c_str(), text, settingsFile);
             if (known == text && stored != text) counted[key] = known = stored;
         }
         if (counted.empty()) continue;
@@ -81,11 +87,11 @@ void SharedSettings::Keep(SDKTagBaseC& tag) {
     const IniValues texts = TextsOf(tag);
     const std::lock_guard alone(lock_);
     if (Store(texts)) return;
-    for (const auto& [key, text] : texts) unwritten_[key] = text;
+    for (const auto& [key, text] : texts) Unwritten()[key] = text;
 }
 
 void SharedSettings::EnsureKept() {
     const std::lock_guard alone(lock_);
-    if (unwritten_.empty()) return;
-    if (!Store({unwritten_.begin(), unwritten_.end()})) throw error::WriteFailed;
+    const Texts& unwritten = Unwritten();
+    if (!unwritten.empty() && !Store({unwritten.begin(), unwritten.end()})) throw error::WriteFailed;
 }

@@ -18,7 +18,7 @@ class SharedSettings {
     void NoteRead();  // all settings have just been read from there
     void Write();     // throws error::WriteFailed
 
-    void Forget();  // another scanner has a section of its own
+    void Forget();  // the driver begins anew, maybe with another scanner, which has a section of its own
     // The counters of sheets go on where the last program left them, unless this one has set another number since.
     void RecallCounters();
 
@@ -27,11 +27,14 @@ class SharedSettings {
     void EnsureKept();  // throws error::WriteFailed when that didn't work, and still doesn't
 
   private:
+    using Texts = std::map<std::string, std::string>;  // by key
+
     void ForAll(const SDKTagBaseC::Writer& write);
     bool Store(const IniValues& values);
+    Texts& Unwritten();
 
     SDKDriverBaseC& driver_;
     std::mutex lock_;
-    std::map<std::string, std::string> known_;      // as this program has last read or written them
-    std::map<std::string, std::string> unwritten_;  // the latest that Keep couldn't write
+    Texts known_;                             // as this program has last read or written them
+    std::map<std::string, Texts> unwritten_;  // by section: the latest that Keep couldn't write
 };

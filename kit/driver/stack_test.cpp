@@ -647,18 +647,23 @@ TEST_F(Numbers, StandOnNoSheetWithoutAText) {
 // Or somebody hears of it before there are more of them.
 TEST_F(Numbers, ThatCantBeKeptAreTold) {
     if (!Begin() || sample.countsAnew) return;
-    Refill("cheque*4");
-    host->ScanAhead(-1);
     rlimit room;
     getrlimit(RLIMIT_FSIZE, &room);
     signal(SIGXFSZ, SIG_IGN);
     const rlimit none{0, room.rlim_max};
-    setrlimit(RLIMIT_FSIZE, &none);
-    EXPECT_LE(host->ScanAll().size(), 2u);
-    EXPECT_EQ(host->end, error::WriteFailed) << host->ErrorText(host->end);
-    EXPECT_EQ(host->ScanAll().size(), 0u) << "The number of the last sheet is still not kept.";
-    setrlimit(RLIMIT_FSIZE, &room);
-    EXPECT_GE(host->ScanAll().size(), 6u) << host->ErrorText(host->end);
+    host->ScanAhead(-1);
+    for (const bool beginsAnew : {false, true}) {
+        Refill("cheque*4");
+        setrlimit(RLIMIT_FSIZE, &none);
+        EXPECT_LE(host->ScanAll().size(), 2u);
+        EXPECT_EQ(host->end, error::WriteFailed) << host->ErrorText(host->end);
+        EXPECT_EQ(host->ScanAll().size(), 0u) << "The number of the last sheet is still not kept.";
+        setrlimit(RLIMIT_FSIZE, &room);
+        const int last = NumberIn(scanner->Printed().back());
+        if (beginsAnew) host->driver.Send(message::Start);
+        EXPECT_THAT(Print(*host), testing::ElementsAre(testing::Gt(last), testing::Gt(last + 1)))
+            << beginsAnew << host->ErrorText(host->end);
+    }
 }
 
 // No two sheets have one number, and the next program goes on where the last one ended. Some imprinters begin anew with each
