@@ -165,7 +165,7 @@ class Chooser {
 
     // For all programs of the next session: this user's, or everybody's.
     void AddEnvironment(const PackageRow& row) {
-        const std::string& name = row[1];
+        const std::string name = SessionName(row[1]);
         if (!IsVariableName(name)) return contents_.absent.push_back("Set Environment \"" + name + "\"");
         const bool isShared = run_.allUsers && !HasOwnRoot();
         const std::string home = isShared ? "" : HomeFolder();

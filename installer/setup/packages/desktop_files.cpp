@@ -13,13 +13,17 @@ namespace installer {
 
 // --- Variables of the session ---
 
+std::string SessionName(const std::string& name) {
+    return EqualNoCase(name, "PATH") ? "PATH" : name;
+}
+
 // "%NAME%" is the value that the variable has already.
 static std::string WithEarlierValues(const std::string& text) {
     std::string value;
     for (std::size_t at = 0; at < text.size(); ++at) {
         const std::size_t end = text[at] == '%' ? text.find('%', at + 1) : text.npos;
         if (end != text.npos && IsVariableName(text.substr(at + 1, end - at - 1))) {
-            value += "${" + text.substr(at + 1, end - at - 1) + "}";
+            value += "${" + SessionName(text.substr(at + 1, end - at - 1)) + "}";
             at = end;
             continue;
         }
@@ -35,12 +39,14 @@ static constexpr std::pair<std::string_view, const char*> usualLists[] = {
     {"XDG_DATA_DIRS", "/usr/local/share:/usr/share"}, {"XDG_CONFIG_DIRS", "/etc/xdg"}, {"MANPATH", ""}};
 
 std::string SessionValue(const std::string& text) {
-    const Texts parts = SplitDelimitedText(text, ';');
+    Texts parts = SplitDelimitedText(text, ';');
+    std::erase(parts, "");  // as behind "C:\Tools;"
+    if (parts.empty()) return text;
     std::string list;
     bool isOpen = false;  // the next part needs a ":" in front
     for (const std::string& part : parts) {
         const std::string name = part.size() > 2 && part.front() == '%' && part.back() == '%'
-                                     ? part.substr(1, part.size() - 2)
+                                     ? SessionName(part.substr(1, part.size() - 2))
                                      : "";
         if (!IsVariableName(name)) {
             if (!IsWholePath(part)) return WithEarlierValues(text);

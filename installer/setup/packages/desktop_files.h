@@ -8,6 +8,8 @@
 
 namespace installer {
 
+// Other systems don't tell "Path" from PATH; sessions here do, and find no program without it.
+std::string SessionName(const std::string& name);
 // A variable's value as files in "environment.d" have it. Folders are named as this machine's programs know them, and
 // "%PATH%;C:\Tools" is a list of such. It has no empty entry, which would be the current folder, when the variable isn't set yet.
 std::string SessionValue(const std::string& text);

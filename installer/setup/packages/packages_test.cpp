@@ -326,11 +326,12 @@ TEST_F(PackageTest, MenuEntriesStartProgramsAndOpenDocuments) {
 TEST_F(PackageTest, ProgramsOfTheSessionCanUseItsVariables) {
     const std::pair<std::string, std::string> cases[] = {
         {"%PATH%;$TARGETDIR$", "${PATH:+${PATH}:}" + LinuxPath("C:\\Apps\\Probe")},
-        {"$TARGETDIR$;%PATH%", LinuxPath("C:\\Apps\\Probe") + "${PATH:+:${PATH}}"},
+        {"$TARGETDIR$;;%Path%;", LinuxPath("C:\\Apps\\Probe") + "${PATH:+:${PATH}}"},
         {"%XDG_DATA_DIRS%;C:\\Apps",
          "${XDG_DATA_DIRS:-/usr/local/share:/usr/share}:" + LinuxPath("C:\\Apps")},
         {"$TARGETDIR$bin", LinuxPath("C:\\Apps\\Probe\\bin")},
         {"100 % of %HOME%; $5", "100 % of ${HOME}; $$5"},
+        {"in %path%", "in ${PATH}"},
     };
     const std::string own = RootFolder() + "/.config/environment.d/PROBE.0f6a2c51.conf";
     WriteWholeFile(own, "EDITOR=vi\n");
