@@ -43,7 +43,7 @@ class Checker {
         for (int line = 0; line < script_.Size(); ++line) {
             const Flow flow = FlowOf(script_, line);
             if (flow == Flow::If || flow == Flow::WizardLoop) ++depth;
-            if (flow == Flow::End) --depth;
+            if (flow == Flow::End && --depth < 0) break;  // it closes nothing, though another may lack
             if (flow == Flow::Label && depth != 0) {
                 Refuse(line, "LABEL statements cannot be nested inside loops/conditionals");
             }

@@ -177,6 +177,9 @@ TEST(InstallScript, FaultyScriptIsRefusedWithAllItsFaults) {
         EXPECT_THAT(log, HasSubstr(fault));
     }
     EXPECT_TRUE(run.packages.runs.empty());
+
+    EXPECT_EQ(run.Execute({{"End"}, {"If", {"SILENT", "=", "FALSE"}}, {"Comment"}}), exitCodeFaultyScript);
+    EXPECT_THAT(run.Log(), HasSubstr("Script: Too many END statements"));
 }
 
 // What a machine can't do is told, and the script goes on; what a script can't survive ends it.
