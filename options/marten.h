@@ -24,7 +24,8 @@ using InitmartenFunction = LONG(const MartenStart* start);  // 0 when it can't b
 // 88 bytes of actions, 144 of parameters; what can't be written is left out.
 using SetDataPointersFunction = LONG(void* control, void* parameters, void* unused);
 using ModeFunction = LONG(LONG mode);  // 0 to 15; answers the mode from now on
-// SelectMode leaves the blocks alone, ReadMode gets the mode's own, and SwitchMode keeps those of the mode before, too.
+// SelectMode leaves the blocks alone, ReadMode gets the mode's own, and SwitchMode keeps those of the mode before, too. Where
+// it can't, it stays in that mode.
 inline constexpr char switchMode[] = "SwitchMode", readMode[] = "ReadMode", selectMode[] = "SelectMode";
 using DlgIndexControlFunction = LONG();                // IDOK, IDCANCEL; -1 without blocks
 using IndexProfileFunction = LONG(CProfile* profile);  // SaveProfile, LoadProfile

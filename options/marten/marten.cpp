@@ -96,7 +96,9 @@ LONG IndexLibrary::SelectMode(LONG mode) {
 }
 
 LONG IndexLibrary::SwitchMode(LONG mode) {
-    if (IsMode(mode)) SaveMode();
+    const bool isSetUp = (blocks_.control && *blocks_.control != IndexControlBlock{}) ||
+                         (blocks_.parameters && *blocks_.parameters != IndexParameterBlock{});
+    if (IsMode(mode) && !SaveMode() && isSetUp) return mode_;  // the set-up would be gone
     return ReadMode(mode);
 }
 

@@ -68,6 +68,14 @@ TEST_F(Marten, KeepsASetUpForEachMode) {
     EXPECT_EQ(control_, control);
     EXPECT_EQ(parameters_, block);
 
+    const std::string kept = ReadWholeFile(modeFile).value_or("");
+    DeleteFile(modeFile);
+    ASSERT_TRUE(CreateDirectory(modeFile, nullptr));  // in its place
+    EXPECT_EQ(switchTo(3), 0);
+    EXPECT_EQ(control_, control);
+    EXPECT_TRUE(RemoveDirectory(modeFile));
+    WriteWholeFile(modeFile, kept);
+
     const std::string file = ReadWholeFile(modeFile).value_or("");
     EXPECT_THAT(file, HasSubstr("[INDEX_MODE_0]"));
     EXPECT_THAT(file, HasSubstr("ndx_C_PatchLeftX=291"));
