@@ -290,6 +290,7 @@ TEST(Files, AreNotHeldUpByOthers) {
     }
     const Descriptor theirLock(open(lockFile.c_str(), O_RDONLY | O_CREAT | O_CLOEXEC, 0600));
     const Descriptor theirReading(open(path.c_str(), O_RDONLY | O_CLOEXEC));
+    ASSERT_EQ(fchmod(theirLock, 0666), 0);  // as it is where others may write the file, too
     ASSERT_EQ(flock(theirLock, LOCK_EX), 0);
     ASSERT_EQ(flock(theirReading, LOCK_EX), 0);
     const HANDLE file = CreateFile(settings, GENERIC_READ, FILE_SHARE_READ, nullptr, OPEN_EXISTING, 0, 0);

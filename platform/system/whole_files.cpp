@@ -194,14 +194,21 @@ static int OpenLockFile(const std::string& lockFile, const std::string& file) {
     return made;
 }
 
+// Milliseconds. A lock takes some of them, unless somebody else wants to be in the way.
+static int PatienceWith(int lockFile) {
+    struct stat status = {};
+    const bool isOwn =
+        fstat(lockFile, &status) == 0 && status.st_uid == geteuid() && !(status.st_mode & 0077);
+    return isOwn ? 60'000 : 3'000;
+}
+
 FileLock::FileLock(const std::string& path) : path_(LinuxPath(path)) {
-    constexpr int patience = 3000;  // milliseconds; it takes some, unless somebody wants to be in the way
     const std::string lockFile = path_ + ".lock";
     if (!MakeSureDirectoryPathExists(lockFile.c_str())) return;
     do {
         if (file_ >= 0) close(file_);
         file_ = OpenLockFile(lockFile, path_);
-        if (file_ >= 0 && !LockWholeFile(file_, patience) && errno == EWOULDBLOCK) {
+        if (file_ >= 0 && !LockWholeFile(file_, PatienceWith(file_)) && errno == EWOULDBLOCK) {
             close(std::exchange(file_, -1));
             return;
         }
