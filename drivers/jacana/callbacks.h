@@ -5,7 +5,7 @@
 #include "kit/dialogs/button_functions.h"
 #include "platform/window/window.h"
 
-DialogCallback MoreStart, AreaStart, SectionStart, PlaceExit, NothingToDo;
+DialogCallback MoreStart, AreaStart, SectionStart, PlaceExit;
 DialogCallback DiagnoseFunc, DiagnoseStart, DiagnoseExit;  // the scanner's test of itself
 DialogCallback EndorserExit, TestEndorser, ReplaceInk;
 

@@ -36,10 +36,6 @@ LRESULT MoreStart(SDKDriverBaseC* driver, LPARAM) {
     return 0;
 }
 
-LRESULT NothingToDo(SDKDriverBaseC*, LPARAM) {
-    return 0;
-}
-
 // ---- Dialogs about a part of a side. The one behind them goes on with its own
 
 namespace {

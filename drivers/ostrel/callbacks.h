@@ -18,7 +18,6 @@ DialogCallback AreaExit;
 DialogCallback ImprinterStart, ImprinterExit, ImprinterCancel;
 DialogCallback AboutStart;
 DialogCallback ThresholdLighten, ThresholdNormal, ThresholdDarken;  // one of three usual brightnesses
-DialogCallback NothingToDo;                                         // callers expect that it is there
 
 // clang-format off
 #define OSTREL_DIALOG_EXPORTS                                                                                          \

@@ -123,10 +123,6 @@ LRESULT SetupCancel(SDKDriverBaseC* driver, LPARAM) {
     return 0;
 }
 
-LRESULT NothingToDo(SDKDriverBaseC*, LPARAM) {
-    return 0;
-}
-
 LRESULT RestoreDefaults(SDKDriverBaseC* driver, LPARAM dialog) {
     const WaitCursor patience;
     SDKDefaultFunc(driver, dialog);

@@ -17,7 +17,6 @@ DialogCallback ClearCleanRollerWarning, ClearReplaceRollerWarning;  // its butto
 DialogCallback ExtendedExit;                                        // a curve of the user's own must be there
 DialogCallback ImprinterExit;                                       // ... and a text that can be printed
 DialogCallback DefaultImprinter;
-DialogCallback NothingToDo;
 
 // A file that holds no table is told as such.
 LRESULT LoadTable(SDKDriverBaseC* driver, LPARAM window, const std::function<void()>& load);

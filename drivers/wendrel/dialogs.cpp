@@ -60,7 +60,3 @@ LRESULT DefaultImprinter(SDKDriverBaseC* driver, LPARAM) {
     set("ImprinterEnabled", 0);
     return 0;
 }
-
-LRESULT NothingToDo(SDKDriverBaseC*, LPARAM) {
-    return 0;
-}

@@ -41,6 +41,10 @@ LRESULT InnerCancel(SDKDriverBaseC* driver, LPARAM) {
     return 0;
 }
 
+LRESULT NothingToDo(SDKDriverBaseC*, LPARAM) {
+    return 0;
+}
+
 LRESULT SDKShareScannerFunc(SDKDriverBaseC* driver, LPARAM) {
     if (driver->GetTagByName("NetworkLocalConfig").GetAscii() == "None") return error::NothingThere;
     try {

@@ -24,6 +24,9 @@ LRESULT SDKShowDialogFunc(SDKDriverBaseC* driver, LPARAM name);
 LRESULT InnerExit(SDKDriverBaseC* driver, LPARAM dialog);
 LRESULT InnerCancel(SDKDriverBaseC* driver, LPARAM dialog);
 
+// For names that callers expect to be there.
+LRESULT NothingToDo(SDKDriverBaseC* driver, LPARAM dialog);
+
 // Let the user choose a file with a tone curve or a halftone pattern for these settings.
 template <int data, int length>
 LRESULT SDKGammaReadFunc(SDKDriverBaseC* driver, LPARAM window) {
