@@ -89,6 +89,7 @@ void PloverDriverC::OnOpen() {
 void PloverDriverC::OnStart() {
     constexpr int wakingUp = 30'000;  // milliseconds
     const LogStep step("StartDriver");
+    service_.reset();  // it may have been another scanner's
     BriscaDriverC::OnStart();
     ClaimScanner();
     if (const DWORD timeout = ReadHiddenSetting("SCSI Timeout"))

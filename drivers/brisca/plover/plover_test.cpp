@@ -601,6 +601,13 @@ TEST_F(Plover, CountersAreTheScanners) {
     PutPaper("cheque*2");
     host.ScanAll();
     EXPECT_EQ(host.Get(scannedPages), 2);
+
+    // Started anew, it may have another scanner, which must not get this one's adjustment.
+    constexpr int read = 0x28;
+    ASSERT_GE(host.driver.Send(message::Start), 0);
+    scanner->AnswerWith(read, {4, 0x44, 0});
+    EXPECT_LT(host.driver.Send(message::SetLong, totalCounter, 7), 0);
+    EXPECT_EQ(host.Get(totalCounter), 120'003);
 }
 
 }  // namespace

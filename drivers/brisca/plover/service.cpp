@@ -34,7 +34,7 @@ int PloverDriverC::GetTotalCount() {
     return totalCount_;
 }
 
-// The rest goes back as it was. Without an answer to know it by, nothing is sent.
+// The rest goes back as it was. Before the scanner has told it once, nothing is sent.
 void PloverDriverC::SetTotalCount(int count) {
     if (!State().started) return;
     ServiceRecord service;
