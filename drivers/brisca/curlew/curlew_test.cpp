@@ -200,6 +200,16 @@ TEST_F(Curlew, AScannerThatWasJustSwitchedOnIsReservedAllTheSame) {
     EXPECT_EQ(scanner->CountOf(reserve), before + 2);
 }
 
+TEST_F(Curlew, AScannerIsLetGoWithItsLastDriver) {
+    constexpr int release = 0x17;
+    ASSERT_GE(host.driver.Send(message::Start), 0);  // anew
+    const int before = scanner->CountOf(release);
+    DriverHost{"curlew"};
+    EXPECT_EQ(scanner->CountOf(release), before);
+    LW1_CloseModule(&host.driver);
+    EXPECT_EQ(scanner->CountOf(release), before + 1);
+}
+
 TEST_F(Curlew, WithoutAScannerSizesAreUnknown) {
     scanner->Unplug();
     DriverHost other{"curlew"};

@@ -68,6 +68,7 @@ void CurlewDriverC::OnStart() {
         StopLog();
     Log("StartDriver");
     KeepClaim(DeviceClaim("KT57driver_mutex"));  // programs of the scanner's maker look for it
+    if (std::exchange(isReserved_, false)) ReleaseUnit();  // started anew, maybe with another scanner
     Log("SDKBaseClassC::StartDriver start");
     BriscaDriverC::OnStart();
     Log("SDKBaseClassC::StartDriver finish");
