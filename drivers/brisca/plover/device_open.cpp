@@ -46,8 +46,6 @@ PloverDriverC::PloverDriverC() : BriscaDriverC(ploverPanel) {
     if (auto* handle = support.Find<int(int, int, int)>("BvSetExceptionHandler")) handle(1, 1, 1);
 }
 
-PloverDriverC::~PloverDriverC() = default;
-
 namespace {
 
 struct {

@@ -70,7 +70,6 @@ class DriverLanguage {
 class PloverDriverC final : public BriscaDriverC {
   public:
     PloverDriverC();
-    ~PloverDriverC() override;
     CapabilityTable GetCapabilityTable() const override { return PloverModels(); }
     PloverDeviceC& Device() override { return device_; }
 
