@@ -64,18 +64,18 @@ void WendrelDriverC::ReadFeatures() {
                  .lacksGreyThreshold = data.DTH != 0};
 }
 
+// Whoever keeps them to himself scans all the same.
 void WendrelDriverC::ReadVersions() {
     firmware_ = "x.xx";
     std::string serialNumber;
     if (!device_.IsNoDevice()) {
+        const auto tells = [this](const SDKCmdC& command, auto& block) {
+            return CatchError([&] { device_.SendCmdReadBlock(command, block); }) == 0;
+        };
         GetVersionData version;
-        device_.SendCmdReadBlock(GetVersionCDB(), version);
-        firmware_ = version.MainUnitVersion.Text();
-        if (features_.hasSerialNumber) {
-            SerialNumberData serial;
-            const int failure = CatchError([&] { device_.SendCmdReadBlock(GetSerialCDB(), serial); });
-            if (failure == 0) serialNumber = serial.SerialNo.Text();
-        }
+        SerialNumberData serial;
+        if (tells(GetVersionCDB(), version)) firmware_ = version.MainUnitVersion.Text();
+        if (features_.hasSerialNumber && tells(GetSerialCDB(), serial)) serialNumber = serial.SerialNo.Text();
     }
     if (SDKTagBaseC* tag = FindTagByName("FirmVersion")) tag->SetAscii(firmware_);
     if (SDKTagBaseC* tag = FindTagByName("SerialNo")) tag->SetAscii(serialNumber.c_str());
