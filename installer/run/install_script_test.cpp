@@ -202,6 +202,11 @@ TEST(InstallScript, FailuresAreToldWithTheirLine) {
         EXPECT_THAT(run.Value("LASTERROR"), StartsWith(reason));
         EXPECT_THAT(run.Log(), HasSubstr("Statement 2 \"" + line.name + "\" failed: " + reason));
     }
+    const Line remove{"Apply Changes", {"", "OUTCOME", "TRUE"}};
+    EXPECT_EQ(run.Execute({remove, {"Terminate Install"}}), 1);
+    EXPECT_EQ(run.Execute({{"Apply Patch", {"OUTCOME"}}}), 1);
+    run.packages.outcome = PackageOutcome::Completed;
+    EXPECT_EQ(run.Execute({remove}), 0);
     EXPECT_THROW(run.Execute({{"Terminate with Exit Code", {"12abc"}}}), ScriptError);
     EXPECT_THAT(run.Log(), HasSubstr(": '12abc' is not a valid integer value"));
     EXPECT_THAT(run.Log(), HasSubstr("</ExitScript>"));

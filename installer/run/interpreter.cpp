@@ -159,7 +159,7 @@ void Interpreter::RunLine(int line) {
         engine_.Fail(line, error.what());
     } catch (const ScriptCancelled& error) {
         engine_.Fail(line, error.what());
-        engine_.exitCode = exitCodeCancelled;
+        engine_.exitCode = exitCodeNotDone;
         engine_.ended = true;
     } catch (const std::exception& error) {
         engine_.Fail(line, error.what());

@@ -80,7 +80,7 @@ void ExecuteScript(Engine& engine, const StatementCallback& callback) {
     SetPredefinedVariables(engine);
     ForgetResume(engine.product);
     if (!ChooseLanguage(engine)) {
-        engine.exitCode = exitCodeCancelled;
+        engine.exitCode = exitCodeNotDone;
         return;
     }
     InjectCommandLine(engine);

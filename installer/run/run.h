@@ -26,10 +26,9 @@ std::vector<ScriptFault> CompileScript(const Script& script);
 using StatementCallback = std::function<bool(int statement)>;
 
 inline constexpr int exitCodeFaultyScript = 314;
-inline constexpr int exitCodeCancelled = 1;  // before the script can say so itself
 
 // Runs the script and keeps what the user chose for the next run. The exit code: 314 for a script that fails
-// its check, which the log lists, else what the script says, 0 by default. The error that ended a script
+// its check, which the log lists, else what the script says; by default 0 when all is done. The error that ended a script
 // comes out as ScriptError; it isn't shown yet.
 int RunSetupScript(const Script& script, const Product& product, const Setup& setup, Messages& messages,
                    const Host& host, const StatementCallback& callback = {});

@@ -34,6 +34,9 @@ struct WebMediaBlock {
     std::string password;
 };
 
+// Of a run that was cancelled, or that couldn't install, change or remove the product, unless the script says otherwise.
+inline constexpr int exitCodeNotDone = 1;
+
 struct Engine {
     Engine(const Script& script, const Product& product, const Setup& setup, Messages& messages,
            const Host& host);

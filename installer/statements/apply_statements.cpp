@@ -81,6 +81,7 @@ bool IsDone(PackageOutcome outcome) {
 void RemoveProduct(Call& call, PackageRun run) {
     run.fullInstall = false;
     if (!IsDone(RunPackage(call, std::move(run), 2))) return;
+    call.engine.exitCode = 0;
     call.engine.skipStateFile = true;
     KeptSetup(call.engine).Remove();
     call.Tell("The product's uninstall entry is removed.");
@@ -122,7 +123,10 @@ void InstallProduct(Call& call, PackageRun run) {
             engine.stateWithoutPath = true;
         }
         isDone = IsDone(RunPackage(call, std::move(run), 2));
-        if (isDone) KeepInstalled(call, isAdvertised);
+        if (isDone) {
+            KeepInstalled(call, isAdvertised);
+            engine.exitCode = 0;
+        }
     } catch (const Failure& fault) {
         engine.Fail(call.line, fault.what(), engine.messages.TextOf(fault));
         call.Store(2, "ERROR");
@@ -132,6 +136,7 @@ void InstallProduct(Call& call, PackageRun run) {
 
 void ApplyChanges(Call& call) {
     Engine& engine = call.engine;
+    engine.exitCode = exitCodeNotDone;
     call.KeepOthersOut();
     PackageRun run;
     run.remove = call.IsTrue(3);
@@ -141,12 +146,14 @@ void ApplyChanges(Call& call) {
 }
 
 void ApplyPatch(Call& call) {
+    call.engine.exitCode = exitCodeNotDone;
     call.KeepOthersOut();
     PackageRun run;
     run.isPatch = true;
     if (!IsDone(RunPackage(call, std::move(run), 1))) return;
     try {
         KeptSetup(call.engine).KeepProperties();  // repairs need them, too
+        call.engine.exitCode = 0;
     } catch (const Failure& fault) {
         call.engine.Fail(call.line, fault.what(), call.engine.messages.TextOf(fault));
         call.Store(1, "ERROR");
