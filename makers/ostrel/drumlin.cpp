@@ -46,13 +46,13 @@ struct Edges {
 Edges EdgesOf(const Camera& camera, int dotsPerInch) {
     const auto dots = [&](int units) { return units * dotsPerInch / unitsPerInch; };
     const HipCameraRecord& record = camera.record;
+    if (record.edges == HipEdgesStay) return {};
     return {dots(record.edgeLeft), dots(record.edgeTop), dots(record.edgeRight), dots(record.edgeBottom)};
 }
 
 // Calls fill(y, from, end) for what lies on the edges of a page.
 template <typename Fill>
 void ForEdges(const Camera& camera, int dotsPerInch, int width, int lines, Fill fill) {
-    if (camera.record.edges == HipEdgesStay) return;
     const Edges edges = EdgesOf(camera, dotsPerInch);
     const int left = std::min(edges.left, width), right = std::max(width - edges.right, left);
     for (int y = 0; y < lines; ++y) {
@@ -85,11 +85,13 @@ WORD ShareOf(std::int64_t printed, std::int64_t dots) {
     return static_cast<WORD>(dots > 0 ? (printed * 1000 + dots - 1) / dots : 0);
 }
 
-// Only the sheet counts, without its rim, which may show a shadow or what the punch has left. count(y, from, end) tells
-// the printed dots of a row.
+// Only the sheet counts, without edges that are filled and without its rim, which may show a shadow or what the punch has
+// left. count(y, from, end) tells the printed dots of a row.
 template <typename Count>
-WORD ShareOfPrint(const Picture& picture, const Picture::Piece& piece, int dotsPerInch, Count count) {
+WORD ShareOfPrint(const Picture& picture, const Picture::Piece& piece, const Camera& camera, int dotsPerInch,
+                  Count count) {
     const int rim = dotsPerInch / 8;
+    const Edges edges = EdgesOf(camera, dotsPerInch);
     FoundPage sheet = picture.DocumentOn(piece).value_or(FoundPage{{.middleX = (piece.width - 1) / 2.0,
                                                                     .middleY = (piece.lines - 1) / 2.0,
                                                                     .width = piece.width,
@@ -98,8 +100,10 @@ WORD ShareOfPrint(const Picture& picture, const Picture::Piece& piece, int dotsP
     sheet.width -= 2 * rim;
     sheet.lines -= 2 * rim;
     std::int64_t dots = 0, printed = 0;
-    for (int y = 0; y < piece.lines; ++y) {
-        const auto [from, end] = PartOfRow(sheet, piece.width, y);
+    for (int y = edges.top; y < piece.lines - edges.bottom; ++y) {
+        const auto [first, last] = PartOfRow(sheet, piece.width, y);
+        const int from = std::max(first, edges.left), end = std::min(last, piece.width - edges.right);
+        if (from >= end) continue;
         printed += count(y, from, end);
         dots += end - from;
     }
@@ -136,7 +140,7 @@ int MakeLevels(Picture& picture, HipPage& page, const Camera& camera) {
     if (image.countsInk) {
         const Part ink = CutOut(picture.Ink({}), piece, 0);
         const int print = 255 - FindPrintLevel(ink.rows, true);
-        image.ink = ShareOfPrint(picture, piece, image.resolution, [&](int y, int from, int end) {
+        image.ink = ShareOfPrint(picture, piece, camera, image.resolution, [&](int y, int from, int end) {
             const std::uint8_t* row = ink.rows.Row(y);
             int count = 0;
             for (int x = from; x < end; ++x) count += row[x] > print;
@@ -219,7 +223,7 @@ int MakeBits(Picture& picture, HipBlackAndWhite& image, const Camera& camera) {
         FillPixels(page.Row(y), from, end, camera.record.edges == HipBlackEdges);
     });
     if (image.countsInk)
-        image.ink = ShareOfPrint(picture, piece, image.resolution, [&](int y, int from, int end) {
+        image.ink = ShareOfPrint(picture, piece, camera, image.resolution, [&](int y, int from, int end) {
             int count = 0;
             ForEachRun(page.Row(y), end, true,
                        [&](int first, int last) { count += std::max(last - std::max(first, from), 0); });

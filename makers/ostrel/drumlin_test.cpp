@@ -369,6 +369,14 @@ TEST(Drumlin, TellsHowMuchPrintThereIs) {
     EXPECT_EQ(ink("blank", HipFixed),
               std::pair(WORD{0}, WORD{0}));  // what shows beside the sheet isn't on it
     EXPECT_GT(ink("written").first, 1);      // in pencil
+    const HipJob job;
+    ASSERT_EQ(DRUMLIN(hipStart)(&job), HipDone);
+    HipCameraRecord camera;
+    camera.edges = HipBlackEdges;
+    camera.edgeLeft = camera.edgeTop = camera.edgeRight = camera.edgeBottom = 600;
+    ASSERT_EQ(DRUMLIN(hipCamera)(HipFront, &camera), HipDone);
+    EXPECT_EQ(ink("blank"), std::pair(WORD{0}, WORD{0}));
+    DRUMLIN(hipStop)();
     EXPECT_GT(ink("letter").first, 5);
     EXPECT_GT(ink("letter").second, 5);
 }
