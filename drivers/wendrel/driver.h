@@ -145,9 +145,7 @@ class WendrelDriverC : public SDKDriverBaseC {
     bool HasDemoFeeder() const override { return tables_.hasDemoFeeder; }
     bool IsMirrored() override { return IsOn("MirrorImage"); }
     // The sheet that waits in the feeder is measured before its scan; none may go before it is.
-    bool ScansAhead() override {
-        return (IsHandFed() || !IsOn("DetectPageSize")) && SDKDriverBaseC::ScansAhead();
-    }
+    bool ScansAhead() override { return (IsHandFed() || !DetectsPageSize()) && SDKDriverBaseC::ScansAhead(); }
     void DevStartBatch() override;
     bool DevPaperReady() override;
     void DevStartWindow() override;  // scan.cpp
@@ -199,7 +197,8 @@ class WendrelDriverC : public SDKDriverBaseC {
 
     bool IsOn(std::string_view name) { return GetTagLong(name) != 0; }
     bool IsHandFed() { return GetTagLong("ManualFeed") != 0; }
-    bool MeasuresEachSheet() { return IsHandFed() && IsOn("DetectPageSize"); }
+    virtual bool DetectsPageSize() { return IsOn("DetectPageSize"); }
+    bool MeasuresEachSheet() { return IsHandFed() && DetectsPageSize(); }
     // Only in a batch are there next sheets for them.
     bool DetectsControlSheets() { return IsOn("DetectControlSheet") && GetTagLong(tag::ScanAhead) == 1; }
     bool FindsControlSheets();

@@ -13,7 +13,7 @@ int WendrelDriverC::GetRehearsedError() {
 
 // The scanner measures the paper in its feeder, and knows the usual sizes.
 void WendrelDriverC::ChooseDetectedSize() {
-    if (!IsOn("DetectPageSize") || device_.IsNoDevice()) return;
+    if (!DetectsPageSize() || device_.IsNoDevice()) return;
     const DeviceUse use(device_);
     PaperSizeData paper;
     device_.ReadAttentively(ReadDataCDB(PaperSize, paper.GetLength()), paper);

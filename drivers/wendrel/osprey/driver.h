@@ -173,6 +173,7 @@ class OspreyDriverC final : public WendrelDriverC {
         int width, lines;  // dots
     };
     void SendWindows() override;
+    bool DetectsPageSize() override;
     int GetSheetsAhead() override;
     void FillWindow(wendrel::SetWindowData& window, int side) override;
     void FillPlace(wendrel::SetWindowData& window);

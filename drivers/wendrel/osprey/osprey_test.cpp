@@ -140,6 +140,31 @@ TEST_F(Osprey, MakesCrookedSheetsUpright) {
     }
 }
 
+TEST_F(Osprey, CroppedSheetsOfAllSizesAreFedAhead) {
+    constexpr int detectSize = 1403;
+    for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Grey, ImageKind::Colour}) {
+        SCOPED_TRACE(static_cast<int>(kind));
+        Choose(kind, false);
+        host->Set(tag::PageSize, "A5 - 148 x 210 mm");
+        host->Set(tag::ScanAhead, 1);
+        host->Set(detectSize, 1);
+        host->Set(setting::Crop, 1);
+        const std::string paper = "cheque, poster, letter";
+        PutPaper(paper);
+        scanner->SetCounter(0);
+        DeliveredPage page;
+        bool isThere = host->Scan(page);
+        EXPECT_GT(scanner->GetCounter(), 1) << "the second sheet waited for the first page's end";
+        for (const sim::Sheet& sheet : sim::ReadStack(paper)) {
+            ASSERT_TRUE(isThere) << host->ErrorText(host->end);
+            EXPECT_NEAR(page.tags.at(tag::ImageWidth), sheet.width / 6, 8);
+            EXPECT_NEAR(page.tags.at(tag::ImageLength), sheet.length / 6, 8);
+            isThere = host->ScanNext(page);
+        }
+        EXPECT_EQ(host->end, error::NoPage) << host->ErrorText(host->end);
+    }
+}
+
 // In one bit nobody can tell a dark picture from what lies behind the paper.
 TEST_F(Osprey, DarkPagesStayWhole) {
     constexpr int automatic = 32512, whichThreshold = 4165;

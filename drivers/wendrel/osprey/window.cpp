@@ -181,6 +181,12 @@ void OspreyDriverC::FillColour(SetWindowData& window) {
     window.SubSample = sampling == 2 ? 1 : sampling == 4 ? 3 : 0;
 }
 
+// Sheets that are cropped to the paper are seen whole, however large they are: none has to wait until it is measured.
+bool OspreyDriverC::DetectsPageSize() {
+    const bool isFoundInPicture = IsOn("Crop2") && !IsOn("CropOption") && !IsHandFed();
+    return !isFoundInPicture && WendrelDriverC::DetectsPageSize();
+}
+
 // None goes before it is known how it is to be scanned.
 int OspreyDriverC::GetSheetsAhead() {
     return plan_.obeysControlSheets && plan_.findsControlSheets ? 0 : WendrelDriverC::GetSheetsAhead();
