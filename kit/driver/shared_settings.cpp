@@ -92,6 +92,7 @@ void SharedSettings::Keep(SDKTagBaseC& tag) {
 
 void SharedSettings::EnsureKept() {
     const std::lock_guard alone(lock_);
+    if (unwritten_.empty()) return;
     const Texts& unwritten = Unwritten();
     if (!unwritten.empty() && !Store({unwritten.begin(), unwritten.end()})) throw error::WriteFailed;
 }
