@@ -193,8 +193,9 @@ TagLong FetchTotalOrientation(SDKTagBaseC& tag, int) {
 }
 
 void StoreTotalOrientation(SDKTagBaseC& tag, int, TagLong value) {
-    tag.Other("PageOrientation").SetLong(0, (value + 3) / 4);
-    tag.Other("FeedOrientation").SetLong(0, (value + 3) % 4 + 1);
+    const TagLong turn = std::clamp<TagLong>(value, 1, 8) - 1;
+    tag.Other("PageOrientation").SetLong(0, turn / 4 + 1);
+    tag.Other("FeedOrientation").SetLong(0, turn % 4 + 1);
 }
 
 // ---- Area

@@ -277,7 +277,8 @@ TEST_F(Filters, AreSetByTheirPlaces) {
 
     ComPtr<IFilterChain> chain;
     ASSERT_GE(CreateObject(filterChain, chain), 0);
-    EXPECT_EQ(call(chain, 17, BStr("Image filters 1.0 | " + GuidText(deskew) + " Deskew").Detach()), S_OK);
+    const BStr settings("Image filters 1.0 | " + GuidText(deskew) + " Deskew");
+    EXPECT_EQ(call(chain, 17, BSTR{settings}), S_OK);
     LONG count = 0;
     EXPECT_EQ(call(chain, 10, &count), S_OK);
     EXPECT_EQ(count, 1);
