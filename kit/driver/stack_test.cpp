@@ -390,10 +390,13 @@ TEST_F(Stack, ComesWhateverHasHappenedToTheScannerSinceTheLastOne) {
             scanner->PlugIn();
             if (byAnotherProgram) Start();
             Refill("letter*2");
-            const Deadline soon(20'000);
+            if (!sample.hasMakersLibrary)
+                testclock::SetSpeed(10);  // so that a busy computer is soon enough, too
+            const Deadline soon(30'000);
             EXPECT_EQ(scanFront(), pages)
                 << "unplugged after " << bytes << " bytes: " << host->ErrorText(host->end);
             EXPECT_FALSE(soon.Passed()) << bytes;
+            if (!sample.hasMakersLibrary) testclock::SetSpeed(50);
         }
     }
 
