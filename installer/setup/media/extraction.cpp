@@ -42,19 +42,20 @@ class Extractor {
 
     void ExtractAll() {
         ArchiveReader reader(job_.archive, job_.password);
-        Pairs links;  // once all files are there, so that none is written through one
+        // Once all files are there, and the inner ones first, so that nothing is written through one.
+        std::map<std::string, std::string, LessNoCase> links;
         while (const std::optional<ArchiveEntry> entry = reader.Next()) {
             const std::string path = folder_ + ReplaceText(entry->name, "/", "\\", false);
             if (!entry->link.empty()) {
-                links.emplace_back(path, entry->link);
+                links[path] = entry->link;
             } else if (!entry->isFolder) {
                 WriteFile(reader, *entry, job_.keepPaths ? path : folder_ + FileNameOf(path));
             } else if (job_.keepPaths) {
                 MakeFolder(path);
             }
         }
-        for (const auto& [path, target] : links)
-            if (job_.keepPaths) MakeLink(path, target);
+        for (auto link = links.rbegin(); link != links.rend(); ++link)
+            if (job_.keepPaths) MakeLink(link->first, link->second);
     }
 
     void MakeLink(const std::string& path, const std::string& target) const {

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
 #include "installer/builder/archive_writer.h"
 #include "installer/run/run.h"
 #include "installer/script/files.h"
@@ -107,6 +109,21 @@ TEST(Extraction, LinksStayInTheirFolder) {
         EXPECT_EQ(answer.find("\"lib/libx.so\"") == answer.npos, isTaken) << "named where it is refused";
         RemoveFolderTree("C:\\unlinked");
     }
+}
+
+TEST(Extraction, NoLinkIsMadeBehindAnother) {
+    WriteWholeFile("C:\\linked\\near\\file", "x");
+    const std::string command =
+        "cd '" + LinuxPath("C:\\linked") +
+        "' && mkdir -p deep/er && ln -s ../../near deep/er/link && tar cf ../linked.tar near deep/er/link && "
+        "rm deep/er/link && mkdir deep/er/link && ln -s ../../../far deep/er/link/out && "
+        "tar rf ../linked.tar deep/er/link/out";
+    ASSERT_EQ(std::system(command.c_str()), 0);
+    EXPECT_EQ(ExtractSetupArchive({.archive = "C:\\linked.tar", .folder = "C:\\unlinked"}), "");
+    EXPECT_EQ(Content("C:\\unlinked\\near\\file"), "x");
+    EXPECT_FALSE(std::filesystem::is_symlink(LinuxPath("C:\\unlinked\\near") + "/out"));
+    RemoveFolderTree("C:\\linked");
+    RemoveFolderTree("C:\\unlinked");
 }
 
 TEST(Extraction, SaysWhatIsWrongAndLeavesNoHalfFiles) {
