@@ -26,9 +26,8 @@ static constexpr const char* usage =
     "  TARGETDIR=FOLDER   where it goes\n"
     "  ALLUSERS=TRUE      for all users of this computer; FALSE: for you alone\n"
     "  /l=FILE            writes down what happens\n"
-    "Without questions it ends with 0 when all is done, and with 3010 (194 to a shell) when the computer has "
-    "to be\n"
-    "restarted.\n";
+    "Without questions it ends with 0 when all is done, and with 3010 (194 to a shell)\n"
+    "when the computer has to be restarted.\n";
 
 int main(int count, char** arguments) try {
     const installer::Texts list(arguments + 1, arguments + count);

@@ -11,8 +11,8 @@ namespace installer {
 struct ControlKind {
     Kind kind;
     void (*command)(Page& page, PageControl& control, UINT code);  // of WM_COMMAND
-    void (*fill)(Page& page,
-                 PageControl& control) = nullptr;  // with the contents that the page file gives it
+    // With the contents that the page file gives it.
+    void (*fill)(Page& page, PageControl& control) = nullptr;
     // Refreshed before each display: with the value of its variable, if it is bound to one.
     void (*show)(Page& page, PageControl& control, const std::string* value) = nullptr;
     DWORD (*style)(const PageControl& control) = nullptr;  // besides that of its class

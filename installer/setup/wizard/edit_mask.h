@@ -22,8 +22,8 @@ class EditMask {
 
   private:
     struct Place {
-        char
-            kind;  // 'L' a letter, 'A' a letter or digit, '0' a digit, '#' a digit or its sign, 'C' anything; 0: `sign` itself
+        // 'L' a letter, 'A' a letter or digit, '0' a digit, '#' a digit or its sign, 'C' anything; 0: `sign` itself
+        char kind;
         WCHAR sign = 0;
         int letters = 0;          // 1: capitals, -1: small ones
         bool mayBeEmpty = false;  // who types the next sign goes on behind it
