@@ -837,6 +837,19 @@ TEST_F(TwainSource, IsChosenFromAListWhenThereAreOthers) {
     std::filesystem::remove_all(other);
 }
 
+TEST_F(TwainSource, WakesWhoForgetsHisNumber) {
+    application.Close();
+    const OptionalLibrary manager("TWAIN_32.DLL", {"DSM_Entry"});
+    auto* const ask = manager.Find<DSMENTRYPROC>("DSM_Entry");
+    TW_IDENTITY unnumbered{}, source{};
+    ASSERT_EQ(ask(&unnumbered, nullptr, DG_CONTROL, DAT_IDENTITY, MSG_OPENDS, &source), TWRC_SUCCESS);
+    MSG message{};
+    while (PeekMessage(&message, 0, 0, 0, PM_REMOVE)) DispatchMessage(&message);
+    ask(&source, &unnumbered, DG_CONTROL, DAT_NULL, MSG_CLOSEDSREQ, nullptr);
+    EXPECT_TRUE(PeekMessage(&message, 0, 0, 0, PM_REMOVE));
+    EXPECT_EQ(ask(&unnumbered, nullptr, DG_CONTROL, DAT_IDENTITY, MSG_CLOSEDS, &source), TWRC_SUCCESS);
+}
+
 TEST_F(TwainSource, WritesALogAndNeedsNoRegistry) {
     WriteRegistryNumber(HKEY_LOCAL_MACHINE, registryKey, "DEBUGLEVEL", 2);
     RefuseRegistryWrites(true);

@@ -83,6 +83,12 @@ struct Manager {
 };
 Manager manager;
 
+// Some give a record without their number: it is the latest one's. There is at least one.
+auto FindApplication(const TW_IDENTITY& identity) {
+    const auto found = manager.applications.find(identity.Id);
+    return found != manager.applications.end() ? found : std::prev(found);
+}
+
 TW_UINT16 Refuse(TW_UINT16 condition) {
     manager.condition = condition;
     return TWRC_FAILURE;
@@ -174,7 +180,7 @@ TW_UINT16 Select(const TW_IDENTITY& application, TW_IDENTITY& identity) {
     if (manager.found.empty()) return Refuse(TWCC_NODS);
     INT_PTR number = 0;
     if (manager.found.size() > 1)
-        number = DialogBox(ModuleFromAddress(&manager), "SELECT", manager.applications[application.Id].window,
+        number = DialogBox(ModuleFromAddress(&manager), "SELECT", FindApplication(application)->second.window,
                            OnSelect);
     if (number < 0) return TWRC_CANCEL;
     const Found& chosen = manager.found[static_cast<std::size_t>(number)];
@@ -205,7 +211,7 @@ TW_UINT16 Open(TW_IDENTITY& application, TW_IDENTITY& identity) {
     }
     identity = opened;
     manager.open[identity.Id] = std::move(source);
-    manager.listeners[identity.Id] = manager.applications[application.Id];
+    manager.listeners[identity.Id] = FindApplication(application)->second;
     return TWRC_SUCCESS;
 }
 
@@ -254,7 +260,7 @@ TW_UINT16 OnParent(TW_IDENTITY& application, TW_UINT16 message, const HWND* wind
     if (message != MSG_CLOSEDSM) return Refuse(TWCC_BADPROTOCOL);
     const bool isLast = manager.applications.size() <= 1;
     if (manager.applications.empty() || (isLast && !manager.open.empty())) return Refuse(TWCC_SEQERROR);
-    isLast ? manager.applications.clear() : void(manager.applications.erase(application.Id));
+    manager.applications.erase(FindApplication(application));
     return TWRC_SUCCESS;
 }
 
