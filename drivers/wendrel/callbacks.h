@@ -27,12 +27,12 @@ LRESULT ReadCurve(SDKDriverBaseC* driver, LPARAM window) {
     const auto tag = [&](std::string name) { return driver->FindTagByName(name + colour); };
     return LoadTable(driver, window, [&] {
         driver->LoadGammaFile(tag("GammaData"), tag("GammaLength"), static_cast<HWND>(window));
-        tag("GammaDownloaded")->SetLong(0, 1);
     });
 }
 
 // ... into the tables that the chosen curve numbers, if there are any.
 DialogCallback ReadChosenCurve;
+DialogCallback ReadHalftone;
 
 // clang-format off
 #define WENDREL_DIALOG_EXPORTS                                                                                          \

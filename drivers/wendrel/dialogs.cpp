@@ -38,6 +38,13 @@ LRESULT ReadChosenCurve(SDKDriverBaseC* driver, LPARAM window) {
     });
 }
 
+LRESULT ReadHalftone(SDKDriverBaseC* driver, LPARAM window) {
+    return LoadTable(driver, window, [&] {
+        driver->LoadDitherFile(driver->FindTagByName("DitherPattern"), driver->FindTagByName("DitherLength"),
+                               nullptr, static_cast<HWND>(window));
+    });
+}
+
 LRESULT ExtendedExit(SDKDriverBaseC* driver, LPARAM dialog) {
     if (Wendrel(driver).HasItsCurves()) return 0;
     return KeepOpen(driver, dialog, "Gamma file is not downloaded.");

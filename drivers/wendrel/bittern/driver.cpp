@@ -104,13 +104,6 @@ static LRESULT AreasEnd(SDKDriverBaseC* driver, LPARAM) {
     return 0;
 }
 
-static LRESULT ReadPattern(SDKDriverBaseC* driver, LPARAM window) {
-    return LoadTable(driver, window, [&] {
-        driver->LoadDitherFile(driver->FindTagByName("DitherPattern"), driver->FindTagByName("DitherLength"),
-                               nullptr, static_cast<HWND>(window));
-    });
-}
-
 const ModuleExport moduleExports[] = {
     KIT_EXPORTS,
     WENDREL_DIALOG_EXPORTS,
@@ -140,6 +133,6 @@ const ModuleExport moduleExports[] = {
     {"_GammaReadFuncR@8", 0, ExportedFunction(&ReadCurve<'R'>)},
     {"_GammaReadFuncG@8", 0, ExportedFunction(&ReadCurve<'G'>)},
     {"_GammaReadFuncB@8", 0, ExportedFunction(&ReadCurve<'B'>)},
-    {"_MyDitherAReadFunc@8", 0, ExportedFunction(&ReadPattern)},
+    {"_MyDitherAReadFunc@8", 0, ExportedFunction(&ReadHalftone)},
 };
 const std::size_t moduleExportCount = std::size(moduleExports);

@@ -27,7 +27,7 @@ DialogCallback ShowArea, EditSizes, DefaultAutoColour, SaveTagTest;
 
 DialogCallback AdvancedStart, AdvancedExit, AdvancedCancel;  // MOREDIALOGEX
 DialogCallback DefaultAdvanced, DefaultAdvancedOnce;
-DialogCallback ShowGammaFiles, EditCurves, ReadHalftone, ChooseDropOuts;
+DialogCallback ShowGammaFiles, EditCurves, ChooseDropOuts;
 
 // ---- dialogs_presets.cpp
 

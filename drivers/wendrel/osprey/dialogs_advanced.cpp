@@ -99,7 +99,7 @@ LRESULT DefaultAdvanced(SDKDriverBaseC* driver, LPARAM window) {
     return 0;
 }
 
-// ---- Curves and halftones
+// ---- Curves and colours
 
 LRESULT ShowGammaFiles(SDKDriverBaseC* driver, LPARAM window) {
     driver->RunInnerDialog(static_cast<HWND>(window),
@@ -111,14 +111,6 @@ LRESULT EditCurves(SDKDriverBaseC* driver, LPARAM window) {
     Osprey(driver).EditOwnCurves(static_cast<HWND>(window));
     driver->UpdateControls(true);
     return 0;
-}
-
-LRESULT ReadHalftone(SDKDriverBaseC* driver, LPARAM window) {
-    return LoadTable(driver, window, [&] {
-        driver->LoadDitherFile(driver->FindTagByName("DitherPattern"), driver->FindTagByName("DitherLength"),
-                               nullptr, static_cast<HWND>(window));
-        driver->GetTagByName("DitherDownloaded").SetLong(0, 1);
-    });
 }
 
 LRESULT ChooseDropOuts(SDKDriverBaseC*, LPARAM) {

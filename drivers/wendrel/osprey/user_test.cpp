@@ -1,9 +1,12 @@
 // What the user is told, and what the scanner keeps for him.
+#include <fstream>
+
 #include "drivers/wendrel/testing/fixture.h"
 #include "makers/comm_ui/comm_ui.h"
 #include "platform/controls/controls.h"
 #include "platform/system/files.h"
 #include "platform/system/module.h"
+#include "platform/system/paths.h"
 
 namespace {
 
@@ -100,6 +103,26 @@ TEST_F(OspreyUser, CurvesAreKnownByTheirNames) {
     EXPECT_TRUE(scan() == dark);
     host->Set(gamma, 0);
     EXPECT_FALSE(scan() == dark);
+}
+
+TEST_F(OspreyUser, HalftonesHaveToBeThere) {
+    constexpr int advanced = 1142, load = 1606;
+    Choose(ImageKind::Lineart, false);
+    host->Set(tag::Dither, "User Downloaded");
+    EXPECT_EQ(CountPages("photo"), 0u);
+    EXPECT_EQ(host->ErrorText(host->end), "Dither file is not downloaded.");
+    std::ofstream file(LinuxPath("C:\\even.qxh"));
+    file << "Table\n8 8\n";
+    for (int i = 0; i < 64; ++i) file << i * 4 + 2 << (i % 8 == 7 ? '\n' : ' ');
+    file.close();
+    Open([&](HWND dialog) {
+        OpenInner(dialog, advanced, [&](HWND inner) {
+            user.chooseFile("C:\\even.qxh");
+            Click(inner, load);
+        });
+        Click(dialog, IDOK);
+    });
+    EXPECT_EQ(CountPages("photo"), 1u) << host->ErrorText(host->end);
 }
 
 // ---- Presets
