@@ -236,6 +236,9 @@ TEST(InstallStatements, RootFollowsNoLinkOfOthers) {
         TestSetup run;
         run.Execute({{"Write to Text File", {"C:\\common\\link\\letter.txt", "PS", "FALSE"}}});
         EXPECT_EQ(ReadWholeFile("C:\\theirs\\letter.txt") == "Dear Ann", !isOurs) << run.Log();
+        run.Execute({{"Set Access Control", {"C:\\common\\link", "TRUE", "TRUE"}}});
+        const auto rights = std::filesystem::status(LinuxPath("C:\\theirs")).permissions();
+        EXPECT_EQ(rights == std::filesystem::perms{0777}, isOurs) << run.Log();
         run.Execute({{"Delete Files Recursive", {"C:\\common\\link\\*.txt"}}});
         EXPECT_EQ(FileExists("C:\\theirs\\letter.txt"), !isOurs) << run.Log();
     }

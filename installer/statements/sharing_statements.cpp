@@ -63,7 +63,10 @@ static bool SetRights(int folder, const char* name, const OthersRights& rights) 
     struct stat status;
     if (file < 0 || fstat(file, &status) != 0) return false;
     const bool isShared = !S_ISDIR(status.st_mode) && status.st_nlink > 1;
-    if (status.st_uid != geteuid() || isShared) return false;
+    if (status.st_uid != geteuid() || isShared) {
+        errno = EPERM;
+        return false;
+    }
     if (fchmod(file, rights.For(status.st_mode)) != 0) return false;
     if (!S_ISDIR(status.st_mode)) return true;
     const std::unique_ptr<DIR, int (*)(DIR*)> entries(fdopendir(dup(file)), closedir);
@@ -76,6 +79,7 @@ static bool SetRights(int folder, const char* name, const OthersRights& rights) 
 
 static void SetAccessControl(Call& call) {
     const std::string path = call.Text(1);
+    RefuseLinksTo(path);
     std::error_code error;
     const std::filesystem::path place = std::filesystem::canonical(LinuxPath(path), error);
     if (error || !SetRights(AT_FDCWD, place.c_str(), {call.IsTrue(2), call.IsTrue(3)}))
