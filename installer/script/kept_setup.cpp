@@ -96,13 +96,10 @@ std::string KeptSetup::Language() const {
     return lines.empty() ? "" : lines.front();
 }
 
-HKEY KeptSetup::Root() const {
-    return engine_.ProductRoot();
-}
-
 Uninstall KeptSetup::GetUninstall() const {
     const std::string key = uninstallKey + engine_.variables.GetVariable("TITLE");
-    const std::string command = ReadRegistryText(Root(), key.c_str(), "UninstallString").value_or("");
+    const std::string command =
+        ReadRegistryText(engine_.ProductRoot(), key.c_str(), "UninstallString").value_or("");
     const std::size_t open = command.find('"');
     const std::string program =
         open == command.npos ? command : command.substr(open + 1, command.find('"', open + 1) - open - 1);
@@ -201,7 +198,8 @@ void KeptSetup::WriteUninstallEntry() const {
     const std::string title = engine_.variables.GetVariable("TITLE");
     const std::string program = Folder() + FileNameOf(engine_.setup.program);
     const auto write = [&](const std::string& key, const char* name, const std::string& value) {
-        if (!WriteRegistryText(Root(), key.c_str(), name, value)) throw Failure(Message::RegistryRefused);
+        if (!WriteRegistryText(engine_.ProductRoot(), key.c_str(), name, value))
+            throw Failure(Message::RegistryRefused);
     };
     write(uninstallKey + product.code, "UninstallString", program);
     const std::pair<const char*, std::string> values[] = {

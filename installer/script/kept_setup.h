@@ -7,7 +7,6 @@
 #include <string_view>
 
 #include "installer/script/engine.h"
-#include "platform/types.h"
 
 namespace installer {
 
@@ -40,7 +39,6 @@ class KeptSetup {
     void Remove() const;  // of all versions and users, with their entries
 
   private:
-    HKEY Root() const;
     void WriteInstance() const;
     Texts Files() const;
     Texts All() const;

@@ -38,12 +38,8 @@ class FileText {
     std::optional<std::string> Bytes() const;  // nothing when the file's letters lack one of the text's
 
   private:
-    enum Letters {
-        Utf8,
-        Utf16,
-        SwappedUtf16,
-        Western
-    } letters_ = Utf8;       // with the low or the high byte first
+    enum Letters { Utf8, Utf16, SwappedUtf16, Western };  // UTF-16 with the low or the high byte first
+    Letters letters_ = Utf8;
     std::string_view mark_;  // in front of the text
 };
 
