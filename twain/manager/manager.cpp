@@ -260,7 +260,7 @@ TW_UINT16 OnParent(TW_IDENTITY& application, TW_UINT16 message, const HWND* wind
     if (message != MSG_CLOSEDSM) return Refuse(TWCC_BADPROTOCOL);
     const bool isLast = manager.applications.size() <= 1;
     if (manager.applications.empty() || (isLast && !manager.open.empty())) return Refuse(TWCC_SEQERROR);
-    manager.applications.erase(FindApplication(application));
+    isLast ? manager.applications.clear() : void(manager.applications.erase(application.Id));
     return TWRC_SUCCESS;
 }
 
