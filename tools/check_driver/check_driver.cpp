@@ -89,6 +89,8 @@ class OpenModel {
     }
 
   private:
+    using ShowDialog = LRESULT(SDKDriverBaseC* driver, LPARAM name);
+
     static const DriverChecks* FindChecks(HMODULE module) {
         const auto checks = FindExport<const DriverChecks&()>(module, "SDKCheckFunc");
         return checks ? &checks() : nullptr;
@@ -180,9 +182,7 @@ class OpenModel {
 
     const Request& request_;
     const HMODULE module_;
-    LRESULT (*const showDialog_)
-    (SDKDriverBaseC*, LPARAM name) = FindExport<LRESULT(SDKDriverBaseC*, LPARAM)>(module_,
-                                                                                  "SDKShowDialogFunc");
+    ShowDialog* const showDialog_ = FindExport<ShowDialog>(module_, "SDKShowDialogFunc");
     const DriverChecks* const checks_ = FindChecks(module_);
     const int number_;
     Translations& translations_;
