@@ -64,9 +64,8 @@ void OspreyDriverC::ReadSheetAway() {
     for (const int window : GetScannedWindows()) {
         const KeyValue selected(GetTag(tag::Window), window);
         if (std::abs(window) == 1) log_.Add(sheet_, window > 0);
-        const bool isRead = window == 1 && std::exchange(picture_.isAhead, false);
-        if (!isRead) BeginPicture();
-        while (!picture_.hasEnded) ReadPiece();
+        const bool isRead = window == 1 && picture_.isAhead;
+        if (!isRead) ReadWholePicture();
     }
     picture_ = {};
     run_.page = (run_.page + 1) % 256;
