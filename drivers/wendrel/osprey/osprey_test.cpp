@@ -522,6 +522,19 @@ TEST_F(Osprey, LimitedBatchesAreFull) {
     EXPECT_TRUE(host->ScanNext(page));
 }
 
+TEST_F(Osprey, PicturesThatNeverEndDontFillTheMemory) {
+    Choose(ImageKind::Grey, false);
+    for (const int looksAhead : {setting::LengthControl, setting::Crop, setting::Separators}) {
+        SCOPED_TRACE(looksAhead);
+        host->Set(looksAhead, 1);
+        PutPaper("letter");
+        scanner->NeverEnd();
+        EXPECT_EQ(host->ScanAll().size(), 0u);
+        EXPECT_EQ(host->end, error::ScannerFault) << host->ErrorText(host->end);
+        scanner->PlugIn();
+    }
+}
+
 TEST_F(Osprey, LearnsThePagesLength) {
     Choose(ImageKind::Colour, true);
     host->Set(setting::LengthControl, 1);

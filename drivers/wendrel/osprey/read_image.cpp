@@ -30,12 +30,19 @@ std::unique_ptr<SDKMsgDataC> OspreyDriverC::ReadPiece() {
     return piece;
 }
 
-// Before its page begins: to know how long it is, or what is on it.
+// Before its page begins: to know how long it is, or what is on it. A scanner that never comes to an end must not fill the
+// computer's memory.
 void OspreyDriverC::ReadWholePicture() {
     BeginPicture();
-    while (!picture_.hasEnded) {
+    const PictureSize size = GetPictureSize();
+    const int atWorst = IsCompressed() ? 8 : 2;  // times what was asked for: compressed halftones grow
+    const std::int64_t most = std::int64_t{size.width} * size.lines * GetScannedBits() / 8 * atWorst +
+                              static_cast<std::int64_t>(picture_.readLength);
+    for (std::int64_t received = 0; !picture_.hasEnded;) {
         if (Scan().IsCancelled()) throw error::Cancelled;
         picture_.pieces.push_back(ReadPiece());
+        received += static_cast<std::int64_t>(picture_.pieces.back()->Count());
+        if (received > most) throw error::ScannerFault;
     }
     picture_.isAhead = true;
 }
