@@ -9,7 +9,6 @@ using namespace brisca;
 
 // Who changes settings or flushes pages begins anew.
 ResultWord BriscaDriverC::MessageProc(UINT message, WPARAM param1, LPARAM param2) {
-    HearFromScan();
     const auto ask = [&] { return SDKDriverBaseC::MessageProc(message, param1, param2); };
     switch (message) {
         case message::SetLong:

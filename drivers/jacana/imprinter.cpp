@@ -58,7 +58,7 @@ std::string JacanaDriverC::GetEndorserText() {
     const std::string format = GetTagByName("EndorserString").GetAscii();
     if (format.empty()) return {};
     ImprintText text(elements);
-    text.value = static_cast<int>(GetTagByName("EndorserIncStart").GetCellLong());  // may have left its range
+    text.value = static_cast<int>(GetTagByName("EndorserIncStart").FetchLong());  // may have left its range
     if (text.value < 0 || !text.Parse(format)) throw error::InvalidEndorserText;
     const auto line = text.Render(1024);
     if (!line) throw error::InvalidEndorserText;  // the counter has outgrown its digits
@@ -121,8 +121,7 @@ void JacanaDriverC::SendEndorserText(bool isBlank) {
 // The sheet is there: ink and number are used up.
 void JacanaDriverC::CountImprint() {
     printedCharacters_ += static_cast<int>(LettersOf(GetTagByName("LastpageEndorser").GetAscii()).size());
-    SDKTagBaseC& counter = GetTagByName("EndorserIncStart");
-    StoreForGood(counter, counter.GetCellLong() + GetTagLong("EndorserIncStep"));
+    Numbers().Use(GetTagByName("EndorserIncStart").FetchLong() + GetTagLong("EndorserIncStep"));
 }
 
 // The application wants to know before a scan whether the text can be printed.

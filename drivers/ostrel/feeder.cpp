@@ -81,13 +81,8 @@ std::size_t OstrelFeederC::Receive(std::span<std::uint8_t> room, const SDKMsgDat
     return received;
 }
 
-// A counter that outgrows its digits gets more of them, up to nine.
 void OstrelFeederC::CountSheet(std::uint32_t number) {
     constexpr std::uint32_t numbers = 1'000'000'000;
     nextSheet_ = (number + 1) % numbers;
-    if (!Scan().IsSheetStart() || !Prints()) return;
-    StoreForGood(GetTagByName("ImprinterInitialValue"), nextSheet_);
-    const auto digits = static_cast<TagLong>(std::to_string(nextSheet_).size());
-    if (GetTagLong("ImprinterCounterDigits") < digits)
-        StoreForGood(GetTagByName("ImprinterCounterDigits"), digits);
+    if (Scan().IsSheetStart() && Prints()) Numbers().Use(nextSheet_);
 }

@@ -126,8 +126,7 @@ std::span<const Setting> ImprinterSettings() {
         {.name = "EndorserString1", .type = TypeAscii, .choice = AnyText(""), .enabled = Prints, .fetch = FetchPreview},
         {.id = 1142, .name = "ImprinterType", .choice = One(0), .declared = HasImprinter},
 
-        {.id = 1412, .name = "ImprinterInitialValue", .choice = Range(0, 999'999'999), .declared = HasImprinter,
-         .countsSheets = true},
+        NextNumber({.name = "ImprinterInitialValue", .choice = Range(0, 999'999'999), .declared = HasImprinter}),
         {.name = "ImprinterInitialValueStr", .type = TypeAscii, .choice = AnyText("0"), .saved = true,
          .fetch = FetchInitialValue, .store = TypeInitialValue, .viewOf = {"ImprinterInitialValue"}},
         {.id = 5420, .name = "ImprinterCounterDigits", .choice = Range(1, 9, 1, 9), .declared = HasImprinter,

@@ -33,7 +33,6 @@ struct BinarizationParams;  // imaging/binarization.h
 namespace tag {
 inline constexpr int LastPageSize = 1764;
 inline constexpr int LastPageSide = 1791;  // 0 front, 1 back
-inline constexpr int EndorserCounter = 1412;
 inline constexpr int DoubleFeedStatus = 5490;
 inline constexpr int OutputDepth =
     30593;  // for the stage that straightens pages: the bits a sample that it makes

@@ -104,11 +104,10 @@ void RuvudazDriverC::PostImprint() {
     std::string text = IsOn("EndorserStringEnable") ? GetTagByName("EndorserString").GetAscii() : "";
     if (!CheckEndorserText(text).IsValid()) return;  // nothing was printed
     if (Scan().IsSheetStart()) {
-        SDKTagBaseC& counter = GetTagByName("EndorserIncStart");
-        imprintCount_ = WrapCounter(static_cast<int>(counter.GetLong()));
-        StoreForGood(counter, WrapCounter(imprintCount_ + static_cast<int>(GetTagLong("EndorserIncStep"))));
+        imprintCount_ = static_cast<int>(GetTagLong("EndorserIncStart"));
+        Numbers().Use(WrapCounter(imprintCount_ + static_cast<int>(GetTagLong("EndorserIncStep"))));
     }
-    PutTag(tag::EndorserCounter, imprintCount_);
+    PutTag(tag::NextNumber, imprintCount_);
     if (const std::size_t place = text.find('%'); place != std::string::npos)
         text.replace(place, text.find_first_not_of('%', place) - place, std::to_string(imprintCount_));
     Scan().Put(std::make_unique<SDKMsgTagAsciiC>(tag::ImprintedText, text));

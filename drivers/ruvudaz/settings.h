@@ -160,7 +160,6 @@ void StoreImprint(SDKTagBaseC& tag, const std::string& text);
 SDKChoiceBaseC ImprintOffsets(SDKTagBaseC& tag);  // millimetres
 TagLong FetchLargestCounter(SDKTagBaseC& tag, int element);
 SDKChoiceBaseC CounterStarts(SDKTagBaseC& tag);
-void StoreCounterStart(SDKTagBaseC& tag, int element, TagLong value);
 TagLong FetchImprintDirection(SDKTagBaseC& tag, int element);
 void StoreImprintDirection(SDKTagBaseC& tag, int element, TagLong value);
 SDKChoiceBaseC ImprintFonts(SDKTagBaseC& tag);

@@ -38,11 +38,6 @@ SDKChoiceBaseC CounterStarts(SDKTagBaseC& tag) {
     return Range(0, tag.Other("EndorserMaxValue").GetLong());
 }
 
-void StoreCounterStart(SDKTagBaseC& tag, int element, TagLong value) {
-    const bool wraps = Driver(tag).IsScanning();
-    tag.SetCellLong(element, wraps ? Driver(tag).WrapCounter(static_cast<int>(value)) : value);
-}
-
 // ---- Direction: horizontal and down, horizontal and up, vertical and down, vertical and up
 
 TagLong FetchImprintDirection(SDKTagBaseC& tag, int) {

@@ -25,10 +25,6 @@
 #include "kit/driver/driver.h"
 #include "kit/settings/values.h"
 
-namespace tag {
-inline constexpr int EndorserStart = 1412;
-}  // namespace tag
-
 // How the data of a sheet's sides come when both are scanned.
 enum class SideOrder {
     LinesInTurn,       // a line of the front, one of the back

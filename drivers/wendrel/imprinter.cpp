@@ -48,7 +48,7 @@ void WendrelDriverC::CountImprint() {
     imprint_.next += static_cast<int>(GetTagLong("ImprinterStep"));
     if (!CountsOnBehindStack()) return;
     imprint_.start = imprint_.next % numbers;
-    StoreForGood(GetTagByName("ImprinterStart"), imprint_.start);
+    Numbers().Use(imprint_.start);
 }
 
 bool WendrelDriverC::CountsOnBehindStack() {
@@ -56,7 +56,7 @@ bool WendrelDriverC::CountsOnBehindStack() {
 }
 
 void WendrelDriverC::TellNextImprint() {
-    if (Scan().IsFrontSide() && CountsOnBehindStack()) PutTag(tag::EndorserStart, imprint_.start);
+    if (Scan().IsFrontSide() && CountsOnBehindStack()) PutTag(tag::NextNumber, imprint_.start);
 }
 
 void WendrelDriverC::SetClock() {

@@ -6,7 +6,7 @@ using namespace wendrel;
 
 int WendrelDriverC::GetRehearsedError() {
     constexpr TagLong byContrast = 99999;
-    const TagLong number = device_.IsNoDevice() ? GetTagByName("ImprinterStart").GetCellLong() : 0;
+    const TagLong number = device_.IsNoDevice() ? GetTagByName("ImprinterStart").FetchLong() : 0;
     if (number == byContrast) return static_cast<int>(-4700 - GetTagLong(tag::Contrast));
     return 4400 <= number && number <= 4799 ? static_cast<int>(-number) : 0;
 }

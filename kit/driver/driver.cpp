@@ -120,14 +120,6 @@ std::string SDKDriverBaseC::GetModuleScannerName() {
     return SDKGetModuleBaseName() + "-" + GetTag(tag::ScannerId).GetAscii();
 }
 
-void SDKDriverBaseC::StoreForGood(SDKTagBaseC& tag, TagLong value) {
-    if (UsesScanCopy())
-        KeepBehindScan(tag, std::to_string(value));
-    else
-        tag.SetValueText(std::to_string(value));
-    shared_.Keep(tag);
-}
-
 void SDKDriverBaseC::ResetWindow() {
     if (SDKTagBaseC* window = FindTagByName("Window")) window->SetLong(0, 0);
 }

@@ -30,6 +30,7 @@
 #include "kit/device/device_claim.h"
 #include "kit/driver/help.h"
 #include "kit/driver/shared_settings.h"
+#include "kit/driver/sheet_counter.h"
 #include "kit/module/module.h"
 #include "kit/module/text.h"
 #include "kit/scan/scan_hooks.h"
@@ -117,12 +118,9 @@ class SDKDriverBaseC : public ScanHooks {
     virtual void SaveSettings(const SDKTagBaseC::Writer& write) { WriteTags(write); }
     virtual std::vector<std::string> LoadSettings(const SDKTagBaseC::Reader& read) { return ReadTags(read); }
     std::string GetModuleScannerName();  // "kestrel-TK-36", the section of the scanner's settings
-    // What has to hold at the next start too, whether the application saves the settings or not. An imprinter's hooks store
-    // the next number as soon as a sheet has its own: whatever becomes of the program, none is printed twice. Who can't
-    // write it is told before the next sheet.
-    void StoreForGood(SDKTagBaseC& tag, TagLong value);
-    void BeforeSheet() override { shared_.EnsureKept(); }
     SharedSettings& Shared() { return shared_; }
+    SheetCounter& Numbers() { return numbers_; }
+    void BeforeSheet() override { numbers_.EnsureKept(); }
     // After others have had the scanner, or looked for one. Whatever has been chosen meanwhile, here or in another program,
     // this driver goes on with its own.
     void ReconnectScanner();
@@ -245,6 +243,7 @@ class SDKDriverBaseC : public ScanHooks {
     SDKHelpC help_;
     std::unique_ptr<PageReader> pages_;
     SharedSettings shared_{*this};
+    SheetCounter numbers_{*this};
 
     WORD moduleId_ = 0;
     std::array<ModuleRecord, 4> outputs_;

@@ -93,7 +93,6 @@ struct DriverMessages {
     static ResultWord Set(const Call& call) {
         if (SDKTagBaseC* tag = call.driver.FindTag(call.TagId()); tag && !tag->IsReport()) {
             StoreOnBothSides(call, *tag, [&] { StoreValue(call, *tag); });
-            call.driver.OverruleScan(*tag);
         }
         const bool ownMatter = call.TagId() >= 1792 && call.TagId() <= 1898;
         return ownMatter ? 0 : PassOn(call);
@@ -301,7 +300,6 @@ struct DriverMessages {
             driver.OnStart();
             driver.RefreshTagIds();
             driver.Shared().Forget();
-            driver.Shared().RecallCounters();
         });
         driver.pages_->Flush();
         if (driver.startFailure_ == 0) return 0;

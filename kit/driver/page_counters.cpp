@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr int counterTags[] = {1412, 1770, 1771, 1772};
+constexpr int counterTags[] = {tag::NextNumber, 1770, 1771, 1772};
 
 // True when the scan is over after five seconds at most.
 bool WaitForScanner(const SDKDriverBaseC& driver) {
@@ -23,9 +23,9 @@ std::string GetPageCounters(SDKDriverBaseC& driver, const PageReader& pages) {
     std::string text;
     const auto add = [&](TagLong number) { text += (text.empty() ? "" : ",") + std::to_string(number); };
 
-    if (driver.GetTagLong(tag::CountersEnabled) == 1) {  // as the last page left them
-        const auto& [next, first, second, third] = pages.GetCounters();
-        if (SDKTagBaseC* tag = driver.FindTag(1412)) add(next ? next : tag->GetLong());
+    if (driver.GetTagLong(tag::CountersEnabled) == 1) {  // at once: those of pages as the last one left them
+        const auto& [first, second, third] = pages.GetCounters();
+        if (SDKTagBaseC* next = driver.FindTag(tag::NextNumber)) add(next->GetLong());
         if (driver.FindTag(1770)) add(first + 1), add(second), add(third);
         return text;
     }

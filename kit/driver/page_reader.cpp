@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int counterTags[] = {1763, 1770, 1771, 1772};
+constexpr int counterTags[] = {1770, 1771, 1772};
 
 }  // namespace
 
@@ -70,8 +70,7 @@ void PageReader::StartThread(Ask ask) {
         driver_.Scan().BeginStack();
         driver_.OnStackStart();
     }
-    driver_.Shared().RecallCounters();
-    driver_.Shared().EnsureKept();
+    driver_.Numbers().EnsureKept();
     const int most = driver_.ScansAhead() ? static_cast<int>(driver_.GetTagLong(tag::ScanAheadMaxPages)) : 1;
     driver_.Scan().Start(most == 0 ? -1 : most, ask == Ask::FirstPage ? ScanBatch : ScanPageWise);
 }
@@ -349,7 +348,7 @@ namespace {
 template <typename Store>
 void StoreReported(SDKDriverBaseC& driver, int id, Store store) {
     SDKTagBaseC* tag = driver.FindTag(id);
-    if (tag && tag->AcceptsReportedValue() && !driver.IsScanOverruled(*tag)) store(*tag);
+    if (tag && tag->AcceptsReportedValue()) store(*tag);
 }
 
 }  // namespace

@@ -54,8 +54,8 @@ class PageReader {
     void NoteMessage(DWORD time) { lastMessage_ = time; }
     void ForgetNoPage();
 
-    // Page counters as the scanner last reported them: 1763, 1770, 1771, 1772.
-    const std::array<LONG, 4>& GetCounters() const { return counters_; }
+    // Page counters as the scanner last reported them: 1770, 1771, 1772.
+    const std::array<LONG, 3>& GetCounters() const { return counters_; }
 
   private:
     enum class State { Idle, Scanning, PageOpen, DataPending };
@@ -110,5 +110,5 @@ class PageReader {
     int lostPages_ = 0;
     DWORD lastMessage_ = 0;
     DWORD lastNoPage_ = 0;
-    std::array<LONG, 4> counters_{};
+    std::array<LONG, 3> counters_{};
 };

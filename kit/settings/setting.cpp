@@ -424,7 +424,6 @@ bool SDKTagBaseC::OnTagsInView(Work work) {
 
 void SDKTagBaseC::ResetAllCells(const SDKTagBaseC* onlyNow) {
     RunningRule running;
-    if (row_.countsSheets && driver_.State().started) return;
     if (row_.reset) return row_.reset(*this);
     if (OnTagsInView([](SDKTagBaseC& tag) { tag.ResetAllCells(); })) return;
 
@@ -470,11 +469,6 @@ void SDKTagBaseC::DropSavedValues() {
     Values& values = InUse();
     if (values.saved.empty()) throw error::NothingThere;
     values.saved.pop_back();
-}
-
-void SDKTagBaseC::KeepForAll() {
-    Values& values = InUse();
-    for (Cells& saved : values.saved) saved = values.cells;
 }
 
 void SDKTagBaseC::BeginScanCopy() {

@@ -128,9 +128,6 @@ struct Setting {
     std::optional<bool> saved{};     // with the settings file; left out: if it has a number
     std::optional<bool> reported{};  // takes the value that a scan reports; left out: yes
     bool isReport = false;           // applications can't set it
-    // A number that sheets use up. It belongs to the scanner, whoever scans: neither the defaults nor settings that were
-    // kept elsewhere bring one back that has been printed.
-    bool countsSheets = false;
 
     FetchRule fetch{};   // reads this in place of the stored value
     FetchRule device{};  // what the scanner is given in place of what the application chose
@@ -192,7 +189,6 @@ class SDKTagBaseC {
     bool IsOfConnection() const { return row_.isOfConnection; }
     bool AcceptsReportedValue() const { return row_.reported.value_or(true); }
     bool IsReport() const { return row_.isReport; }
-    bool CountsSheets() const { return row_.countsSheets; }
     bool IsEnabled() { return Holds(row_.enabled, true); }
     bool IsVisible() { return Holds(row_.visible, true); }
     bool IsReadOnly();
@@ -253,7 +249,6 @@ class SDKTagBaseC {
     // The same. Answers whether values are other ones now: then FollowChange is for the caller to call.
     bool RestoreValues();
     void FollowChange();
-    void KeepForAll();  // the present values are those that any RestoreValues brings back
     void BeginScanCopy();
     void EndScanCopy();
 
@@ -275,6 +270,7 @@ class SDKTagBaseC {
     SDKChoiceBaseC GetFullChoice();  // as if it were enabled
     bool IsKeyedBy(std::string_view name) const;
     int GetCellIndex();
+    std::string CellName();  // its key in settings files
 
   private:
     static constexpr int mostElements = 0xFFFF;  // messages name an element with 16 bits
@@ -319,7 +315,6 @@ class SDKTagBaseC {
     std::string TextOf(TagLong value);
     std::string TextOf(SDKRatC value);
     std::optional<int> FindItem(const SDKChoiceBaseC& choice, const std::string& text);
-    std::string CellName();
     std::string KeptCellName(const Reader& read);
     int GetCellCount();
 

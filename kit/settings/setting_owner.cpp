@@ -194,14 +194,14 @@ void SettingOwner::ResetInchAreaTags(const SDKTagBaseC* onlyNow) {
 void SettingOwner::WriteTags(const SDKTagBaseC::Writer& write) {
     UnrestrictedSettings all(*this);
     for (SDKTagBaseC& tag : tags_)
-        if (tag.IsSaved() && !tag.CountsSheets()) tag.WriteText(write);
+        if (tag.IsSaved()) tag.WriteText(write);
 }
 
 std::vector<std::string> SettingOwner::ReadTags(const SDKTagBaseC::Reader& read) {
     UnrestrictedSettings all(*this);
     std::vector<std::string> unreadable;
     for (SDKTagBaseC& tag : tags_)
-        if (tag.IsSaved() && !tag.CountsSheets() && !tag.ReadText(read)) unreadable.push_back(tag.GetName());
+        if (tag.IsSaved() && !tag.ReadText(read)) unreadable.push_back(tag.GetName());
     return unreadable;
 }
 
@@ -277,42 +277,6 @@ void SettingOwner::BeginScanCopy() {
 void SettingOwner::EndScanCopy() {
     hasScanCopy_.store(false, std::memory_order_release);
     for (SDKTagBaseC& tag : tags_) tag.EndScanCopy();
-    HearFromScan();
-    const std::lock_guard alone(keptLock_);
-    keptBehindScan_.clear();
-    setDuringScan_.clear();
-}
-
-void SettingOwner::KeepBehindScan(SDKTagBaseC& tag, const std::string& value) {
-    tag.SetValueText(value);
-    const std::lock_guard alone(keptLock_);
-    std::optional<std::string>& kept = keptBehindScan_[&tag];
-    if (!setDuringScan_.contains(&tag)) kept = value;
-}
-
-void SettingOwner::HearFromScan() {
-    std::vector<std::pair<SDKTagBaseC*, std::string>> values;
-    {
-        const std::lock_guard alone(keptLock_);
-        for (auto& [tag, kept] : keptBehindScan_)
-            if (const auto value = std::exchange(kept, std::nullopt)) values.emplace_back(tag, *value);
-    }
-    for (const auto& [tag, value] : values) {
-        CatchError([&] { tag->SetValueText(value); });
-        tag->KeepForAll();  // it isn't a change of the user's that Cancel could take back
-    }
-}
-
-void SettingOwner::OverruleScan(SDKTagBaseC& tag) {
-    if (!hasScanCopy_) return;
-    const std::lock_guard alone(keptLock_);
-    setDuringScan_.insert(&tag);
-    if (const auto kept = keptBehindScan_.find(&tag); kept != keptBehindScan_.end()) kept->second.reset();
-}
-
-bool SettingOwner::IsScanOverruled(SDKTagBaseC& tag) {
-    const std::lock_guard alone(keptLock_);
-    return setDuringScan_.contains(&tag) && keptBehindScan_.contains(&tag);
 }
 
 bool SettingOwner::IsScanThread() const {

@@ -3,10 +3,7 @@
 
 #include <atomic>
 #include <deque>
-#include <map>
-#include <mutex>
 #include <optional>
-#include <set>
 #include <span>
 #include <string>
 #include <string_view>
@@ -96,7 +93,7 @@ class SettingOwner {
     // The scan area goes back to the whole page; with a key setting, that of its present value alone.
     void ResetInchAreaTags(const SDKTagBaseC* onlyNow = nullptr);
 
-    // Everything that is saved, but for counters of sheets, through a settings file's procedures.
+    // Everything that is saved, through a settings file's procedures.
     void WriteTags(const SDKTagBaseC::Writer& write);
     // Answers the names of settings with an unreadable value.
     std::vector<std::string> ReadTags(const SDKTagBaseC::Reader& read);
@@ -112,13 +109,6 @@ class SettingOwner {
     // ---- Scans. Begin before the scan's threads start, end after they are joined.
     void BeginScanCopy();
     void EndScanCopy();
-    // For a scan's thread: what the scan makes of a setting holds behind it, too.
-    void KeepBehindScan(SDKTagBaseC& tag, const std::string& value);
-    // ... and from here on for the application, whose own word may follow.
-    void HearFromScan();
-    // The application sets what the running scan goes on counting: its word holds from the next scan on.
-    void OverruleScan(SDKTagBaseC& tag);
-    bool IsScanOverruled(SDKTagBaseC& tag);
     bool IsScanThread() const;
     bool UsesScanCopy() const { return hasScanCopy_.load(std::memory_order_acquire) && IsScanThread(); }
 
@@ -160,10 +150,6 @@ class SettingOwner {
     DriverState scanState_;
     ScannerList scannerList_;
     std::atomic<bool> hasScanCopy_ = false;
-    std::mutex keptLock_;
-    // Since the scan began:
-    std::map<SDKTagBaseC*, std::optional<std::string>> keptBehindScan_;  // until the application has heard it
-    std::set<SDKTagBaseC*> setDuringScan_;                               // by the application
 };
 
 // While one lives, its thread works for the driver's scan: settings are those that the scan started with.

@@ -38,7 +38,6 @@ Setting Completed(const Setting& row, const Setting& base) {
     Inherit(all.saved, base.saved);
     Inherit(all.reported, base.reported);
     Inherit(all.isReport, base.isReport);
-    Inherit(all.countsSheets, base.countsSheets);
     Inherit(all.fetch, base.fetch);
     Inherit(all.device, base.device);
     Inherit(all.store, base.store);

@@ -85,7 +85,7 @@ struct PloverMessages {
         return {};
     }
     static Answer KeepCounter(const Call& call) {
-        const bool isCounter = call.TagId() == tag::ImprintCounter;
+        const bool isCounter = call.TagId() == tag::NextNumber;
         return isCounter && call.driver.host_.hasEndedDocument ? Answer(0) : Answer();
     }
     static Answer EndDocument(const Call& call) {
@@ -194,7 +194,7 @@ LONG PloverDriverC::GetPageDots(int id) {
 
 // A text that can't be printed leaves the one before it.
 void PloverDriverC::SetImprintText(const std::string& text) {
-    if (MakeImprint(text, GetTagLong(tag::ImprintCounter)).fault) return;
+    if (MakeImprint(text, GetTagLong(tag::NextNumber)).fault) return;
     GetTag(tag::ImprintText).SetAscii(text);
     GetTagByName("EndorserPrintType").SetLong(0, 1);
 }

@@ -29,7 +29,6 @@ extern const brisca::PanelKind ploverPanel;  // settings_panel.cpp
 
 namespace tag {
 inline constexpr int ImprintText = 1411;
-inline constexpr int ImprintCounter = 1412;
 inline constexpr int ManualFeedEx = 2140;
 inline constexpr int ScanSide = 2122;
 inline constexpr int FrontTones = 1387;

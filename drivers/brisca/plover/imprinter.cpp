@@ -93,7 +93,7 @@ PloverDriverC::Imprint PloverDriverC::MakeImprint(const std::string& text, TagLo
 }
 
 bool PloverDriverC::CheckImprint(const std::string& text, HWND owner) {
-    const Imprint imprint = MakeImprint(text, GetTagLong(tag::ImprintCounter));
+    const Imprint imprint = MakeImprint(text, GetTagLong(tag::NextNumber));
     const char* fault = text.empty()                             ? "There is nothing to print. Type a text."
                         : imprint.fault == error::WrongImprint   ? "Wrong Format"
                         : imprint.fault == error::ImprintTooLong ? "String too long"
@@ -153,6 +153,5 @@ void PloverDriverC::ReadImprint() {
 // Its number is used up, whatever becomes of it, of the scan and of this program.
 void PloverDriverC::OnSheetFed() {
     if (!Prints() || GetTagLong("EndorserIncReason") != countsEachPage) return;
-    SDKTagBaseC& next = GetTag(tag::ImprintCounter);
-    StoreForGood(next, (next.GetLong() + GetTagLong("EndorserIncStep")) % 1'000'000'000);
+    Numbers().Use((GetTagLong("EndorserIncStart") + GetTagLong("EndorserIncStep")) % 1'000'000'000);
 }

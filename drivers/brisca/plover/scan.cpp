@@ -112,8 +112,8 @@ void PloverDriverC::OnNewBatch() {
     constexpr TagLong atBatch = 6;
     beginsJob_ = GetTagLong(tag::DetectJobSeparator) != 0;
     if (Prints() && GetTagLong("EndorserResetReason") == atBatch) {
-        StoreForGood(GetTag(tag::ImprintCounter), GetTagLong("EndorserIncRestart"));
-        DefineImprint(GetTagLong(tag::ImprintCounter));
+        Numbers().Use(GetTagLong("EndorserIncRestart"));
+        DefineImprint(GetTagLong(tag::NextNumber));
     }
 }
 

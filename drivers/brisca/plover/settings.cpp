@@ -33,10 +33,10 @@ SDKRatC FrontValue(SDKTagBaseC& tag) {
     return tag.Other(front).GetLong();
 }
 
-// These change without anybody's preference being another one: they follow from others, or count and wait for him.
+// These change without anybody's preference being another one: they follow from others, or wait for him.
 constexpr std::string_view outsidePreferences[] = {
-    "PhotoMetric",   "ScanBitsPerPixel", "ColorReductMethod", "SnapCoords",       "BarcodeParameters",
-    "ManualTimeout", "NopageTimeout",    "PanelMode",         "EndorserIncStart",
+    "PhotoMetric",       "ScanBitsPerPixel", "ColorReductMethod", "SnapCoords",
+    "BarcodeParameters", "ManualTimeout",    "NopageTimeout",     "PanelMode",
 };
 
 bool IsKept(const Setting& row) {
@@ -359,8 +359,7 @@ std::span<const Setting> PloverSettings() {
         {.id = 1413, .name = "EndorserYOffset", .choice = Range(0, 100), .enabled = Prints, .text = MillimetreText},
         {.id = 4199, .name = "EndorserOrientation", .choice = List({1, 2, 3, 4}), .fallback = 1, .enabled = Prints,
          .texts = {{1, "0 degrees"}, {2, "90 degrees"}, {3, "180 degrees"}, {4, "270 degrees"}, {anyOther, "unknown"}}},
-        {.id = 1412, .name = "EndorserIncStart", .choice = Range(0, 999999999, 1, 1), .fallback = 1, .enabled = Prints,
-         .countsSheets = true},
+        NextNumber({.name = "EndorserIncStart", .choice = Range(0, 999999999, 1, 1), .fallback = 1, .enabled = Prints}),
         {.id = 4198, .name = "EndorserIncStep", .choice = Range(0, 99, 1, 1), .fallback = 1, .enabled = Prints},
         {.id = 5414, .name = "EndorserIncRestart", .choice = Range(0, 999999999, 1, 1), .fallback = 1, .enabled = Prints},
         {.id = 5327, .name = "EndorserIncReason", .choice = List({3, 4}), .fallback = 3, .enabled = Prints, .texts = countReasons},

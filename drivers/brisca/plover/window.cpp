@@ -132,7 +132,7 @@ void PloverDriverC::DefineAddOns() {
     page.DFDlength = GetTagLong("DetectDoubleFeedLength") != 0;
     page.MICREnable = ReadsChequeLine();
     page.FlapperEnable = ReadsChequeLine() && Sorts();
-    if (Prints()) DefineImprint(GetTagLong(tag::ImprintCounter));
+    if (Prints()) DefineImprint(GetTagLong(tag::NextNumber));
     if (ReadsChequeLine()) DefineChequeReader();
     if (page.FlapperEnable) DefineSorter();
     device_.DefineScanMode(page);

@@ -55,7 +55,7 @@ void OspreyDriverC::ResetCounterIfDue() {
     SDKTagBaseC& document = GetTagByName("ImprinterDocStart");
     document.SetLong(0, document.GetLong() % mostSheets + 1);
     PutTag(document.GetId(), static_cast<LONG>(document.GetLong()));
-    PutTag(tag::EndorserStart, 1);
+    PutTag(tag::NextNumber, 1);
     DevStopFeeding();
     imprint_ = {1, 1};
     if (run_.sheetsLeft != allSheets) run_.sheetsOwed += run_.sheetsLeft;
