@@ -8,6 +8,7 @@
 #include "installer/script/machine.h"
 #include "installer/script/texts.h"
 #include "platform/system/errors.h"
+#include "platform/system/held_path.h"
 #include "platform/system/security.h"
 #include "platform/system/shell.h"
 
@@ -116,14 +117,9 @@ bool IsSafeForPrograms(const std::string& path) {
     return !IsAdministrator() || NobodyElseCanWrite(LinuxPath(NearestThere(path)));
 }
 
-std::string LinkOfOthers(const std::string& folder) {
-    std::filesystem::path place = IsAdministrator() ? LinuxPath(RemoveBackslash(folder)) : "";
-    for (; place.has_relative_path(); place = place.parent_path()) {
-        struct stat link;
-        if (lstat(place.c_str(), &link) == 0 && S_ISLNK(link.st_mode) && link.st_uid != 0)
-            return SystemPath(place.string());
-    }
-    return "";
+std::string LinkOfOthers(const std::string& path) {
+    const std::string link = HeldPath(LinuxPath(path)).ForeignLink();
+    return link.empty() ? "" : SystemPath(link);
 }
 
 std::string FileBehind(const std::string& path) {
@@ -184,9 +180,15 @@ bool MeansWholeDrive(std::string_view pattern) {
 
 // --- Changes ---
 
+// One by one, each in the folder around it that is held.
+static bool MakeFolders(const std::filesystem::path& folder) {
+    if (!FolderExists(folder) && folder.has_parent_path() && !MakeFolders(folder.parent_path())) return false;
+    const HeldPath held(folder);
+    return MakeSureDirectoryPathExists((held.Place() + "/").c_str());
+}
+
 bool ForceFolder(const std::string& folder) {
-    if (folder.empty()) return Fail(ERROR_PATH_NOT_FOUND);
-    return MakeSureDirectoryPathExists(AddBackslash(folder).c_str());
+    return folder.empty() ? Fail(ERROR_PATH_NOT_FOUND) : MakeFolders(LinuxPath(folder));
 }
 
 bool ForceSharedFolder(const std::string& folder) {
@@ -200,11 +202,12 @@ bool ForceSharedFolder(const std::string& folder) {
 }
 
 void ShareFile(const std::string& path) {
-    const std::string place = LinuxPath(path);
+    const HeldPath held(LinuxPath(path));
+    const char* const place = held.Place().c_str();
     struct stat file;
-    if (stat(place.c_str(), &file) != 0) return;
+    if (stat(place, &file) != 0) return;
     const mode_t own = file.st_mode & 0500;
-    chmod(place.c_str(), (file.st_mode & 07777) | own >> 3 | own >> 6);
+    chmod(place, (file.st_mode & 07777) | own >> 3 | own >> 6);
 }
 
 static void MakeWritable(const std::string& file) {
@@ -236,22 +239,24 @@ bool RemoveFolderTree(const std::string& folder) {
 static bool DeleteFitting(const std::string& folder, const std::string& mask, const WalkStep& step,
                           Texts& left) {
     bool hasGone = false;
-    const std::vector<FolderEntry> fitting = ListFolder(folder + mask);
-    for (const FolderEntry& entry : ListFolder(folder + "*.*")) {
+    const HeldPath held(LinuxPath(folder));
+    const std::string place = held.Place() + "/";
+    const std::vector<FolderEntry> fitting = ListFolder(place + mask);
+    for (const FolderEntry& entry : ListFolder(place + "*.*")) {
         if (!entry.isFolder) continue;
         const std::string path = folder + entry.name;
         step(path);
         const bool isEmptied = !entry.isLink && DeleteFitting(path + "\\", mask, step, left);
         const bool mayGo =
             isEmptied || std::ranges::find(fitting, entry.name, &FolderEntry::name) != fitting.end();
-        if (mayGo && RemoveDirectory(path.c_str())) hasGone = true;
+        if (mayGo && RemoveDirectory((place + entry.name).c_str())) hasGone = true;
     }
     for (const FolderEntry& entry : fitting) {
         if (entry.isFolder) continue;
         const std::string path = folder + entry.name;
         step(path);
-        MakeWritable(path);
-        if (DeleteFile(path.c_str())) {
+        MakeWritable(HeldPath(LinuxPath(path)).Place());
+        if (DeleteFile((place + entry.name).c_str())) {
             hasGone = true;
         } else {
             left.push_back(path);

@@ -34,8 +34,9 @@ std::string NearestThere(const std::string& path);  // the same for whatever has
 // Root takes programs only from where nobody else can change them, and puts them nowhere else. A file or folder, there or
 // not.
 bool IsSafeForPrograms(const std::string& path);
-// A link on the way to a folder that somebody else has made, for root: it could lead him to anybody's files. Empty: none.
-std::string LinkOfOthers(const std::string& folder);
+// A link on the way to a file or folder that somebody else can have put there, for root: it could lead him to anybody's
+// files. Empty: none. It says why; what he changes he holds meanwhile (platform/system/held_path.h).
+std::string LinkOfOthers(const std::string& path);
 // Who keeps his settings elsewhere, behind a link, finds them there again. Root follows only links that are his.
 std::string FileBehind(const std::string& path);
 std::int64_t DiskFreeSpaceOfPath(const std::string& path);  // where it lies or will lie; -1 when unknown

@@ -231,17 +231,43 @@ TEST(InstallStatements, RootFollowsNoLinkOfOthers) {
     ForceFolder("C:\\common");
     const std::string link = LinuxPath("C:\\common\\link");
     std::filesystem::create_symlink(LinuxPath("C:\\theirs"), link);
+    const std::string letter = LinuxPath("C:\\common") + "/letter";
+    std::filesystem::create_symlink(LinuxPath("C:\\theirs\\letter.txt"), letter);
     for (const bool isOurs : {false, true}) {
-        ASSERT_EQ(lchown(link.c_str(), isOurs ? 0 : 65534, 0), 0);
+        for (const std::string& each : {link, letter})
+            ASSERT_EQ(lchown(each.c_str(), isOurs ? 0 : 65534, 0), 0);
         TestSetup run;
-        run.Execute({{"Write to Text File", {"C:\\common\\link\\letter.txt", "PS", "FALSE"}}});
-        EXPECT_EQ(ReadWholeFile("C:\\theirs\\letter.txt") == "Dear Ann", !isOurs) << run.Log();
+        for (const char* letter : {"C:\\common\\link\\letter.txt", "C:\\common\\letter"}) {
+            run.Execute({{"Write to Text File", {letter, "PS", "FALSE"}}});
+            EXPECT_EQ(ReadWholeFile("C:\\theirs\\letter.txt") == "Dear Ann", !isOurs) << run.Log();
+            WriteWholeFile("C:\\theirs\\letter.txt", "Dear Ann");
+        }
         run.Execute({{"Set Access Control", {"C:\\common\\link", "TRUE", "TRUE"}}});
         const auto rights = std::filesystem::status(LinuxPath("C:\\theirs")).permissions();
         EXPECT_EQ(rights == std::filesystem::perms{0777}, isOurs) << run.Log();
         run.Execute({{"Delete Files Recursive", {"C:\\common\\link\\*.txt"}}});
         EXPECT_EQ(FileExists("C:\\theirs\\letter.txt"), !isOurs) << run.Log();
     }
+}
+
+// What somebody else has put there stays his alone.
+TEST(InstallStatements, RootOpensAServicesFolder) {
+    if (geteuid() != 0) GTEST_SKIP() << "only root";
+    const uid_t service = 1234, other = 65534;
+    const std::string folder = LinuxPath("C:\\") + "/service";
+    const std::pair<std::string, uid_t> files[] = {
+        {folder, service}, {folder + "/scan", service}, {folder + "/ours", 0}, {folder + "/secret", other}};
+    for (const char* name : {"/scan", "/ours", "/secret"}) WriteWholeFile(folder + name, "");
+    for (const auto& [file, owner] : files) ASSERT_EQ(chown(file.c_str(), owner, owner), 0);
+    TestSetup run;
+    run.Execute({{"Set Access Control", {"C:\\service", "TRUE", "FALSE"}}});
+    EXPECT_EQ(run.Value("LASTERROR"), "");
+    for (const auto& [file, owner] : files) {
+        const bool isOpen = (std::filesystem::status(file).permissions() & std::filesystem::perms{0004}) !=
+                            std::filesystem::perms::none;
+        EXPECT_EQ(isOpen, owner != other) << file;
+    }
+    EXPECT_THAT(run.Log(), HasSubstr("C:\\service\\secret\" keeps its rights"));
 }
 
 TEST(InstallStatements, FoldersGoWithTheirLastFile) {

@@ -5,7 +5,6 @@
 #include <unistd.h>
 
 #include <cerrno>
-#include <filesystem>
 #include <memory>
 
 #include "installer/script/files.h"
@@ -13,6 +12,7 @@
 #include "installer/script/statement.h"
 #include "platform/system/descriptor.h"
 #include "platform/system/errors.h"
+#include "platform/system/held_path.h"
 #include "platform/system/paths.h"
 #include "platform/system/processes.h"
 
@@ -57,34 +57,39 @@ struct OthersRights {
     }
 };
 
-// What is in a folder, too, as far as it is ours: others, who may write there, can't lead us elsewhere meanwhile.
-static bool SetRights(int folder, const char* name, const OthersRights& rights) {
-    const Descriptor file(openat(folder, name, O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));
-    struct stat status;
-    if (file < 0 || fstat(file, &status) != 0) return false;
-    const bool isShared = !S_ISDIR(status.st_mode) && status.st_nlink > 1;
-    if (status.st_uid != geteuid() || isShared) {
-        errno = EPERM;
-        return false;
-    }
-    if (fchmod(file, rights.For(status.st_mode)) != 0) return false;
-    if (!S_ISDIR(status.st_mode)) return true;
-    const std::unique_ptr<DIR, int (*)(DIR*)> entries(fdopendir(dup(file)), closedir);
+// What is in a folder, too, as far as it is its owner's or our own. Others may have put something there to have it opened.
+static void SetRightsInside(Call& call, const std::string& path, int folder, uid_t owner,
+                            const OthersRights& rights) {
+    const std::unique_ptr<DIR, int (*)(DIR*)> entries(fdopendir(dup(folder)), closedir);
     while (const dirent* const entry = entries ? readdir(entries.get()) : nullptr) {
-        const std::string_view inside = entry->d_name;
-        if (inside != "." && inside != "..") SetRights(file, entry->d_name, rights);
+        const std::string_view name = entry->d_name;
+        const Descriptor file(openat(folder, entry->d_name, O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));
+        struct stat status;
+        if (name == "." || name == ".." || file < 0 || fstat(file, &status) != 0) continue;
+        const bool isFolder = S_ISDIR(status.st_mode);
+        const bool isOwn =
+            (status.st_uid == owner || status.st_uid == geteuid()) && (isFolder || status.st_nlink == 1);
+        const std::string inside = AddBackslash(path) + entry->d_name;
+        if (!isOwn || fchmod(file, rights.For(status.st_mode)) != 0) {
+            call.Tell("\"" + inside +
+                      "\" keeps its rights: it is somebody else's, or has another name, too.");
+        } else if (isFolder) {
+            SetRightsInside(call, inside, file, owner, rights);
+        }
     }
-    return true;
 }
 
 static void SetAccessControl(Call& call) {
     const std::string path = call.Text(1);
+    const OthersRights rights{call.IsTrue(2), call.IsTrue(3)};
     RefuseLinksTo(path);
-    std::error_code error;
-    const std::filesystem::path place = std::filesystem::canonical(LinuxPath(path), error);
-    if (error || !SetRights(AT_FDCWD, place.c_str(), {call.IsTrue(2), call.IsTrue(3)}))
+    const HeldPath held(LinuxPath(path));
+    const Descriptor file(open(held.Place().c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC));
+    struct stat status;
+    if (file < 0 || fstat(file, &status) != 0 || fchmod(file, rights.For(status.st_mode)) != 0)
         return call.Fail(
             WithReason("The rights to \"" + path + "\" can't be changed.", ErrorFromErrno(errno)));
+    if (S_ISDIR(status.st_mode)) SetRightsInside(call, path, file, status.st_uid, rights);
     call.Tell("The rights to \"" + path + "\" are changed.");
 }
 

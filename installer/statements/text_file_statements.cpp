@@ -8,6 +8,7 @@
 #include "installer/script/statement.h"
 #include "installer/script/texts.h"
 #include "platform/system/files.h"
+#include "platform/system/held_path.h"
 #include "platform/system/paths.h"
 #include "platform/system/text.h"
 
@@ -66,17 +67,19 @@ static std::string_view LineEndOf(std::string_view text) {
     return isPlain ? "\n" : "\r\n";
 }
 
-// In its place: the file keeps its owner, its rights and its other names. All the room is taken first, so that
+// In its place: a file that is there keeps its owner, its rights and its other names. All the room is taken first, so that
 // a full disk doesn't cost what was there.
-static bool Overwrite(const std::string& path, const std::string& content) {
+static bool WriteText(const std::string& path, const std::string& content, bool isNew) {
     const std::int64_t before = GetFileSize64(path);
-    const Stream file = OpenStream(path, "rb+");
+    if (isNew) DeleteFile(path.c_str());  // a link that leads nowhere
+    const Stream file = OpenStream(path, isNew ? "wbx" : "rb+");
     if (!file) return false;
     const int number = fileno(file.get());
     const auto size = static_cast<off_t>(content.size());
     if (size > before && posix_fallocate(number, 0, size) != 0) {
         std::error_code ignored;
-        std::filesystem::resize_file(LinuxPath(path), static_cast<std::uintmax_t>(before), ignored);
+        std::filesystem::resize_file(path, static_cast<std::uintmax_t>(before), ignored);
+        if (isNew) DeleteFile(path.c_str());
         return false;
     }
     return std::fwrite(content.data(), 1, content.size(), file.get()) == content.size() &&
@@ -85,11 +88,14 @@ static bool Overwrite(const std::string& path, const std::string& content) {
 
 static void WriteTextFile(Call& call) {
     const std::string path = call.Text(1);
-    RefuseLinksTo(FolderOf(path));
+    RefuseLinksTo(path);
     if (OpenTextFile& file = call.engine.Keep<OpenTextFile>(); file.Is(path)) file = {};
 
-    const bool isNew = !FileExists(path);
-    const std::optional<std::string> before = isNew || IsTaken(path) ? std::nullopt : ReadWholeFile(path);
+    if (!FileExists(path)) ForceFolder(FolderOf(path));
+    const HeldPath held(LinuxPath(path));
+    const std::string& place = held.Place();
+    const bool isNew = !FileExists(place);
+    const std::optional<std::string> before = isNew || IsTaken(place) ? std::nullopt : ReadWholeFile(place);
     if (!before && !isNew) return call.Fail("\"" + path + "\" can't be read and stays as it is.");
     const std::string line = call.Text(2);
     FileText file(before.value_or(""));
@@ -98,9 +104,8 @@ static void WriteTextFile(Call& call) {
     file.text = ReplaceText(JoinLines(lines), "\r\n", LineEndOf(isNew ? line : file.text), false);
     const std::optional<std::string> content = file.Bytes();
     if (!content) return call.Fail("\"" + path + "\" has no letters for \"" + line + "\".");
-    if (!isNew) SetFileAttributes(path.c_str(), FILE_ATTRIBUTE_NORMAL);
-    if (!(isNew ? WriteWholeFile(path, *content) : Overwrite(path, *content)))
-        return call.Fail("\"" + path + "\" can't be written.");
+    if (!isNew) SetFileAttributes(place.c_str(), FILE_ATTRIBUTE_NORMAL);
+    if (!WriteText(place, *content, isNew)) return call.Fail("\"" + path + "\" can't be written.");
     if (isNew && call.variables.IsTrue("ALLUSERS")) ShareFile(path);
 }
 

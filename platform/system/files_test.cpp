@@ -13,6 +13,7 @@
 #include "platform/system/environment.h"
 #include "platform/system/errors.h"
 #include "platform/system/files.h"
+#include "platform/system/held_path.h"
 #include "platform/system/ini.h"
 #include "platform/system/paths.h"
 #include "platform/system/processes.h"
@@ -79,6 +80,41 @@ TEST(Paths, CanBeTrustedWhenNobodyElseCanChangeThem) {
         EXPECT_FALSE(NobodyElseCanWrite(link + "/tool")) << open;
         rights(open, 0755);
     }
+}
+
+// In an open folder somebody else puts a link to root's own files in the place of what root has just looked at.
+TEST(Paths, AreHeldWhereOthersCouldLeadRootElsewhere) {
+    if (geteuid() != 0) GTEST_SKIP() << "only root";
+    const std::string own = LinuxPath("C:\\own"), open = LinuxPath("C:\\open"), inbox = open + "/inbox";
+    WriteWholeFile(own + "/letter", "own");
+    WriteWholeFile(inbox + "/letter", "theirs");
+    chmod(open.c_str(), 0777);
+    fs::create_directory_symlink(open, own + "/link");
+    {
+        const HeldPath letter(own + "/link/inbox/letter"), answer(inbox + "/answer"),
+            name(inbox + "/letter", HeldPath::ItsName);
+        fs::rename(inbox, inbox + ".moved");
+        fs::create_directory_symlink(own, inbox);
+        EXPECT_EQ(ReadWholeFile(letter.Place()), "theirs");
+        EXPECT_TRUE(OpenStream(answer.Place(), "wbx"));
+        EXPECT_TRUE(DeleteFile(name.Place().c_str()));
+    }
+    EXPECT_TRUE(FileExists(inbox + ".moved/answer"));
+    EXPECT_FALSE(FileExists(inbox + ".moved/letter"));
+    EXPECT_EQ(ReadWholeFile(own + "/letter"), "own");
+
+    const struct {
+        std::string path, foreignLink;
+    } cases[] = {{inbox + "/letter", inbox},  // root's own, but others can move it
+                 {own + "/link/inbox/letter", inbox},
+                 {own + "/letter", ""},
+                 {open + "/none/letter", ""}};
+    for (const auto& row : cases) {
+        const HeldPath held(row.path);
+        EXPECT_EQ(held.ForeignLink(), row.foreignLink) << row.path;
+        EXPECT_EQ(FileExists(held.Place()), row.path == own + "/letter") << row.path;
+    }
+    EXPECT_EQ(HeldPath(own + "/letter").Place(), own + "/letter") << "nobody else can write there";
 }
 
 TEST(Paths, AreShownAsThisMachineWritesThemAndTypedInEitherForm) {

@@ -1,17 +1,20 @@
 // Unpacking archives, and putting the data of web media blocks in their places.
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <filesystem>
 #include <map>
 
 #include "installer/script/files.h"
+#include "installer/script/statement.h"
 #include "installer/script/texts.h"
 #include "installer/setup/media/archive.h"
 #include "installer/setup/media/media.h"
 #include "installer/setup/media/progress_text.h"
 #include "platform/system/errors.h"
 #include "platform/system/files.h"
+#include "platform/system/held_path.h"
 #include "platform/system/paths.h"
 #include "platform/system/text.h"
 
@@ -37,6 +40,7 @@ class Extractor {
 
   private:
     bool MakeFolder(const std::string& folder) const {
+        RefuseLinksTo(folder);
         return job_.isForAll ? ForceSharedFolder(folder) : ForceFolder(folder);
     }
 
@@ -59,33 +63,52 @@ class Extractor {
     }
 
     void MakeLink(const std::string& path, const std::string& target) const {
-        MakeFolder(FolderOf(path));
-        const std::string place = LinuxPath(path);
-        if (job_.overwrites) unlink(place.c_str());
-        if (symlink(target.c_str(), place.c_str()) != 0 && errno != EEXIST)
+        const HeldPath held = MakePlace(path);
+        const char* const place = held.Place().c_str();
+        if (ClimbsOut(std::filesystem::path(held.Place()).parent_path(), target))
+            throw std::runtime_error("\"" + path + "\" would lead out of its folder.");
+        if (job_.overwrites) unlink(place);
+        if (symlink(target.c_str(), place) != 0 && errno != EEXIST)
             throw std::runtime_error(ErrorText(ErrorFromErrno(errno)));
+    }
+
+    // Up from where the link really is: links that are there already may have led to it.
+    bool ClimbsOut(const std::filesystem::path& around, const std::filesystem::path& target) const {
+        const std::filesystem::path top = std::filesystem::canonical(LinuxPath(folder_));
+        std::filesystem::path reached = std::filesystem::canonical(around);
+        if (*target.begin() != "..") return false;
+        for (auto part = target.begin(); part != target.end() && *part == ".."; ++part)
+            reached = reached.parent_path();
+        return std::ranges::mismatch(top, reached).in1 != top.end();
+    }
+
+    // The name of a file to come, in its folder.
+    HeldPath MakePlace(const std::string& path) const {
+        MakeFolder(FolderOf(path));
+        return HeldPath(LinuxPath(path), HeldPath::ItsName);
     }
 
     void WriteFile(ArchiveReader& reader, const ArchiveEntry& entry, const std::string& path) {
         Report(path);
-        if (FileExists(path)) {
+        const HeldPath held = MakePlace(path);
+        const std::string& place = held.Place();
+        if (FileExists(place)) {
             if (!job_.overwrites) return;
-            SetFileAttributes(path.c_str(), FILE_ATTRIBUTE_NORMAL);
-            DeleteFile(path.c_str());
+            SetFileAttributes(HeldPath(LinuxPath(path)).Place().c_str(), FILE_ATTRIBUTE_NORMAL);
+            DeleteFile(place.c_str());
         }
-        MakeFolder(FolderOf(path));
-        Stream file = OpenStream(path, "wbx");
+        Stream file = OpenStream(place, "wbx");
         if (!file) throw std::runtime_error(ErrorText(GetLastError()));
         try {
             Copy(reader, file.get(), path);
         } catch (...) {
             file.reset();
-            DeleteFile(path.c_str());  // half a file is worse than none
+            DeleteFile(place.c_str());  // half a file is worse than none
             throw;
         }
         using std::filesystem::perms;
         if (entry.isProgram)
-            std::filesystem::permissions(LinuxPath(path), perms::owner_exec,
+            std::filesystem::permissions(HeldPath(LinuxPath(path)).Place(), perms::owner_exec,
                                          std::filesystem::perm_options::add);
         if (job_.isForAll) ShareFile(path);
     }

@@ -126,6 +126,36 @@ TEST(Extraction, NoLinkIsMadeBehindAnother) {
     RemoveFolderTree("C:\\unlinked");
 }
 
+// The names stay inside, and so do the links of each archive alone.
+TEST(Extraction, NoLinkLeadsOutThroughAnother) {
+    const std::string folder = LinuxPath("C:\\linked") + "/";
+    const auto extract = [&](const std::string& commands) {
+        RemoveFolderTree("C:\\linked");
+        ForceFolder("C:\\linked");
+        const std::string command = "cd '" + folder + "' && " + commands;
+        EXPECT_EQ(std::system(command.c_str()), 0);
+        return ExtractSetupArchive({.archive = "C:\\linked.tar", .folder = "C:\\out\\unlinked"});
+    };
+    EXPECT_EQ(extract("ln -s . k && tar cf ../linked.tar ./k"), "");
+    EXPECT_THAT(extract("mkdir -p k/k && ln -s ../.. k/k/up && tar cf ../linked.tar ./k/k/up"),
+                HasSubstr("would lead out"));
+    EXPECT_FALSE(std::filesystem::is_symlink(LinuxPath("C:\\out\\unlinked") + "/up"));
+    RemoveFolderTree("C:\\linked");
+    RemoveFolderTree("C:\\out");
+}
+
+TEST(Extraction, RootFollowsNoLinkOfOthers) {
+    if (geteuid() != 0) GTEST_SKIP() << "only root";
+    WriteArchive("C:\\a.zip", {{"dir/a.txt", "new"}});
+    WriteWholeFile("C:\\own\\a.txt", "own");
+    ForceFolder("C:\\open");
+    const std::string link = LinuxPath("C:\\open") + "/dir";
+    std::filesystem::create_directory_symlink(LinuxPath("C:\\own"), link);
+    ASSERT_EQ(lchown(link.c_str(), 65534, 65534), 0);
+    EXPECT_THAT(ExtractSetupArchive({.archive = "C:\\a.zip", .folder = "C:\\open"}), HasSubstr("open\\dir"));
+    EXPECT_EQ(Content("C:\\own\\a.txt"), "own");
+}
+
 TEST(Extraction, SaysWhatIsWrongAndLeavesNoHalfFiles) {
     WriteArchive("C:\\locked.zip", {{"a.txt", "a"}}, "secret");
     WriteArchive("C:\\evil.zip", {{"a.txt", "a"}, {"../../c/windows/b.txt", "b"}});

@@ -476,6 +476,53 @@ Apply Changes | | RESULT | $REMOVE$ | FALSE)");
     EXPECT_EQ(Content(elsewhere + "/extra.txt"), "another one");
 }
 
+// In the middle of root's run, or when it has been killed, somebody puts a link in the place of one of its folders.
+TEST_F(PackageTest, RootWorksInTheFoldersThatHeHasLookedAt) {
+    if (geteuid() != 0) GTEST_SKIP() << "only root";
+    const std::string open = LinuxPath("C:\\Apps") + "/open", data = open + "/data",
+                      elsewhere = RootFolder() + "/elsewhere";
+    WriteWholeFile(elsewhere + "/a.txt", "root's own");
+    const std::string text = "new", digest = DigestOf(text);
+    ContentSources sources;
+    sources.texts[digest] = text;
+    Changes changes;
+    changes.files[SystemPath(data + "/a.txt")] = {digest};
+    const auto none = [](const std::string&) {};
+    const auto swap = [&] {
+        fs::rename(data, data + ".moved");
+        fs::create_directory_symlink(elsewhere, data);
+    };
+    for (const bool isKilled : {false, true}) {
+        fs::remove_all(open);
+        WriteWholeFile(data + "/b.txt", "");
+        chmod(open.c_str(), 0777);
+        if (isKilled) {
+            const pid_t child = fork();
+            if (child == 0) {
+                Transaction run(changes);
+                run.WriteNewFiles(sources, none);
+                run.Apply(none);
+                _exit(0);
+            }
+            waitpid(child, nullptr, 0);
+            swap();
+            MendBrokenRun();
+        } else {
+            Transaction run(changes);
+            swap();
+            run.WriteNewFiles(sources, none);
+            run.Apply(none);
+            run.Finish();
+        }
+        EXPECT_EQ(Content(data + ".moved/a.txt"), text);
+        EXPECT_EQ(Content(elsewhere + "/a.txt"), "root's own");
+    }
+    changes.files.clear();
+    changes.folders = {SystemPath(data + "/new")};
+    EXPECT_THROW(Transaction{changes}, Failure);
+    EXPECT_FALSE(fs::exists(elsewhere + "/new"));
+}
+
 TEST_F(PackageTest, WhatRootTakesBackNobodyKeeps) {
     if (geteuid() != 0) GTEST_SKIP() << "only root can install for all";
     const std::string registry = RootFolder() + "/scanning";

@@ -8,6 +8,7 @@
 #include "installer/script/messages.h"
 #include "installer/script/texts.h"
 #include "platform/system/files.h"
+#include "platform/system/held_path.h"
 #include "platform/system/ini_file.h"
 #include "platform/system/paths.h"
 
@@ -145,10 +146,11 @@ class Planner {
             const bool isNewer = FileExists(target) && !changes_.files.contains(target) &&
                                  WriteTime(target) > WriteTime(source);
             if (isNewer || EqualNoCase(source, target)) continue;
-            const std::string digest = DigestOfFile(source);
+            const HeldPath held(LinuxPath(source));
+            const std::string digest = DigestOfFile(held.Place());
             if (digest.empty()) throw Failure(Message::CannotRead, source);
             sources_.files[digest] = source;
-            const unsigned rights = RightsOf(LinuxPath(source));
+            const unsigned rights = RightsOf(held.Place());
             Put(target, {digest, (rights & 0100) != 0, (rights & 0004) == 0});
             if (copy.isMove && !IsShared(&InstalledProduct::files, source)) Put(source, {});
         }
@@ -203,7 +205,7 @@ class Planner {
     std::string ContentToBe(const std::string& path) const {
         const auto change = changes_.files.find(path);
         if (change == changes_.files.end()) {
-            auto text = ReadWholeFile(path);
+            auto text = ReadWholeFile(HeldPath(LinuxPath(path)).Place());
             if (!text && FileExists(path)) throw Failure(Message::CannotRead, path);
             return text.value_or("");
         }

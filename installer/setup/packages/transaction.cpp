@@ -1,6 +1,7 @@
 #include "installer/setup/packages/transaction.h"
 
 #include <fcntl.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -14,6 +15,7 @@
 #include "installer/setup/media/archive.h"
 #include "platform/system/errors.h"
 #include "platform/system/files.h"
+#include "platform/system/held_path.h"
 #include "platform/system/paths.h"
 #include "platform/system/registry_store.h"
 #include "platform/system/security.h"
@@ -36,26 +38,27 @@ std::string FinishJournal() {
 
 // --- Files by their paths on this machine ---
 
-[[noreturn]] void FailToWrite(std::string path, int error) {
-    if (path.ends_with(newMark)) path.erase(path.rfind(newMark));
+[[noreturn]] void FailToWrite(const std::string& path, int error) {
     if (error == ENOSPC || error == EDQUOT || error == EFBIG) throw DiskFull(path);
     throw Failure(Message::CannotWrite, path, ErrorFromErrno(error));
 }
 
-// On the disk, not just on its way there, when this comes back. It belongs to whoever `owner` belongs to.
-void WriteSafely(const std::string& path, std::string_view content, unsigned rights = 0600,
-                 const std::string& owner = "") {
-    unlink(path.c_str());  // an earlier try, or what somebody else has put there to be written into
-    const int number = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+// What is to come to `place`, on the disk, not just on its way there, when this comes back. `path` is the file that this is
+// about.
+void WriteNew(const std::string& place, const std::string& path, std::string_view content,
+              unsigned rights = 0600, bool keepsOwner = false) {
+    const std::string file = place + newMark;
+    unlink(file.c_str());  // an earlier try, or what somebody else has put there to be written into
+    const int number = open(file.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
     struct stat before;
     const bool isOthers =
-        number >= 0 && !owner.empty() && stat(owner.c_str(), &before) == 0 && before.st_uid != geteuid();
+        number >= 0 && keepsOwner && stat(place.c_str(), &before) == 0 && before.st_uid != geteuid();
     const bool isGiven = isOthers && fchown(number, before.st_uid, before.st_gid) == 0;
     if (number >= 0) fchmod(number, isOthers && !isGiven ? rights | 0600 : rights);
-    const Stream file(number < 0 ? nullptr : fdopen(number, "wb"));
-    const bool isWritten = file &&
-                           std::fwrite(content.data(), 1, content.size(), file.get()) == content.size() &&
-                           std::fflush(file.get()) == 0 && fsync(number) == 0;
+    const Stream stream(number < 0 ? nullptr : fdopen(number, "wb"));
+    const bool isWritten = stream &&
+                           std::fwrite(content.data(), 1, content.size(), stream.get()) == content.size() &&
+                           std::fflush(stream.get()) == 0 && fsync(number) == 0;
     if (!isWritten) FailToWrite(path, errno);
 }
 
@@ -70,7 +73,6 @@ void RemoveEmptyFolder(const std::string& path) {
     rmdir(path.c_str());
 }
 
-// `path` is the file that this is about.
 void Move(const std::string& from, const std::string& to, const std::string& path) {
     if (std::rename(from.c_str(), to.c_str()) != 0) FailToWrite(path, errno);
 }
@@ -81,7 +83,14 @@ std::vector<PackageRow> ReadJournal(const std::string& journal) {
     return ReadRows(ReadWholeFile(journal).value_or(""));
 }
 
-void RestoreFile(const std::string& place, bool wasThere) {
+// What has this name, in its folder.
+HeldPath Name(const std::string& path) {
+    return HeldPath(path, HeldPath::ItsName);
+}
+
+void RestoreFile(const std::string& path, bool wasThere) {
+    const HeldPath held = Name(path);
+    const std::string& place = held.Place();
     if (IsThere(place + oldMark)) {
         fs::rename(place + oldMark, place);
     } else if (!wasThere) {
@@ -160,12 +169,12 @@ void RestoreValues(const std::vector<PackageRow>& rows) {
 void Undo() {
     const std::vector<PackageRow> rows = ReadJournal(UndoJournal());
     for (const PackageRow& row : rows) {  // first, for it makes room
-        if (row.kind == "file") RemoveFile(row[0] + newMark);
+        if (row.kind == "file") RemoveFile(Name(row[0]).Place() + newMark);
     }
     RestoreValues(rows);
     for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
         if (row->kind == "file") RestoreFile((*row)[0], (*row)[1] == "old");
-        if (row->kind == "newfolder") RemoveEmptyFolder(LinuxPath((*row)[0]));
+        if (row->kind == "newfolder") RemoveEmptyFolder(Name(LinuxPath((*row)[0])).Place());
     }
     RemoveFile(UndoJournal());
 }
@@ -174,11 +183,11 @@ void CleanUp() {
     const std::vector<PackageRow> rows = ReadJournal(FinishJournal());
     const ForAllUsers scope(true);
     for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
-        if (row->kind == "file") RemoveFile((*row)[0] + oldMark);
+        if (row->kind == "file") RemoveFile(Name((*row)[0]).Place() + oldMark);
         if (row->kind == "leftkey") DeleteEmptyKey((*row)[0], (*row)[1]);
     }
     for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
-        if (row->kind == "leftfolder") RemoveEmptyFolder(LinuxPath((*row)[0]));
+        if (row->kind == "leftfolder") RemoveEmptyFolder(Name(LinuxPath((*row)[0])).Place());
     }
     RemoveFile(FinishJournal());
 }
@@ -253,30 +262,45 @@ std::set<RegistryPlace, ByPlace> MissingKeys(const Changes& changes) {
 
 // --- The steps ---
 
+static void AllowManyOpenFolders() {
+    rlimit files{};
+    getrlimit(RLIMIT_NOFILE, &files);
+    files.rlim_cur = files.rlim_max;
+    setrlimit(RLIMIT_NOFILE, &files);
+}
+
+static void RefuseLinkOfOthers(const std::string& folder) {
+    const std::string link = LinkOfOthers(folder);
+    if (!link.empty()) throw Failure(Message::FileInTheWay, link);
+}
+
 Transaction::Transaction(const Changes& changes) : changes_(changes) {
+    AllowManyOpenFolders();
     ForceFolder(InstallerFolder());
     const std::set<std::string, LessNoCase> newFolders = MissingFolders(changes);
     try {
-        for (const std::string& folder : newFolders)
+        for (const std::string& folder : newFolders) {
             if (IsThere(LinuxPath(folder))) throw Failure(Message::FileInTheWay, folder);
+            RefuseLinkOfOthers(folder);
+        }
         // The folders come first: only in them it is certain which files other spellings of a name mean.
         WriteJournal(newFolders);
         for (const std::string& folder : newFolders) {
             if (!ForceFolder(folder)) throw Failure(Message::CannotMakeFolder, folder, GetLastError());
+            const HeldPath made(LinuxPath(folder));
             // Nobody else changes the programs there, whatever the user's umask.
-            changes.isForAll
-                ? fs::permissions(LinuxPath(folder), fs::perms{0755})
-                : fs::permissions(LinuxPath(folder), fs::perms::group_write | fs::perms::others_write,
-                                  fs::perm_options::remove);
+            changes.isForAll ? fs::permissions(made.Place(), fs::perms{0755})
+                             : fs::permissions(made.Place(), fs::perms::group_write | fs::perms::others_write,
+                                               fs::perm_options::remove);
         }
         for (const auto& [path, content] : changes.files) {
-            if (const std::string link = LinkOfOthers(FolderOf(path)); !link.empty())
-                throw Failure(Message::FileInTheWay, link);
+            RefuseLinkOfOthers(FolderOf(path));
             const std::string place = LinuxPath(content.isPrivate ? FileBehind(path) : path);
-            if (fs::is_directory(place)) throw Failure(Message::FolderInTheWay, path);
+            const std::string held = Hold(place);
+            if (fs::is_directory(held)) throw Failure(Message::FolderInTheWay, path);
             for (const char* mark : {newMark, oldMark})
-                if (IsThere(place + mark)) throw Failure(Message::FileInTheWay, SystemPath(place + mark));
-            files_.push_back({place, content, IsThere(place)});
+                if (IsThere(held + mark)) throw Failure(Message::FileInTheWay, SystemPath(place + mark));
+            files_.push_back({place, held, content, IsThere(held)});
         }
         WriteJournal(newFolders);
     } catch (...) {
@@ -293,6 +317,11 @@ Transaction::~Transaction() {
     }
 }
 
+std::string Transaction::Hold(const std::string& place) {
+    const fs::path path = place, folder = path.parent_path();
+    return folders_.try_emplace(folder, folder).first->second.Place() + "/" + path.filename().string();
+}
+
 void Transaction::WriteJournal(const std::set<std::string, LessNoCase>& newFolders) {
     std::vector<PackageRow> rows;
     for (const std::string& folder : newFolders) rows.push_back({"newfolder", {folder}});
@@ -300,7 +329,7 @@ void Transaction::WriteJournal(const std::set<std::string, LessNoCase>& newFolde
     NoteValues(rows, changes_);
     for (const std::string& folder : changes_.leftFolders) rows.push_back({"leftfolder", {folder}});
     for (const RegistryPlace& key : changes_.leftKeys) rows.push_back({"leftkey", {key.root, key.key}});
-    WriteSafely(UndoJournal() + newMark, WriteRows(rows));
+    WriteNew(UndoJournal(), UndoJournal(), WriteRows(rows));
     fs::rename(UndoJournal() + newMark, UndoJournal());
 }
 
@@ -317,8 +346,8 @@ void Transaction::WriteNewFiles(const ContentSources& sources, const Step& step)
         for (auto each = first; each != last; ++each) {
             const File& file = *each->second;
             step(SystemPath(file.place));
-            const unsigned rights = RightsFor(file.place, file.content, changes_.isForAll);
-            WriteSafely(file.place + newMark, content, rights, file.content.isPrivate ? file.place : "");
+            const unsigned rights = RightsFor(file.held, file.content, changes_.isForAll);
+            WriteNew(file.held, file.place, content, rights, file.content.isPrivate);
         }
     });
 }
@@ -326,8 +355,8 @@ void Transaction::WriteNewFiles(const ContentSources& sources, const Step& step)
 void Transaction::Apply(const Step& step) {
     for (const File& file : files_) {
         if (file.content.digest.empty()) step(SystemPath(file.place));
-        if (file.isThere) Move(file.place, file.place + oldMark, file.place);
-        if (!file.content.digest.empty()) Move(file.place + newMark, file.place, file.place);
+        if (file.isThere) Move(file.held, file.held + oldMark, file.place);
+        if (!file.content.digest.empty()) Move(file.held + newMark, file.held, file.place);
     }
     for (const Changes::Value& value : changes_.values) {
         const ForAllUsers scope(!value.data || changes_.isForAll);  // what goes, goes for all

@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "installer/setup/packages/products.h"
+#include "platform/system/held_path.h"
 
 namespace installer {
 
@@ -72,13 +73,16 @@ class Transaction {
   private:
     struct File {
         std::string place;  // a path of this machine
+        std::string held;   // the same in its folder, to work with
         ContentFile content;
         bool isThere;
     };
 
+    std::string Hold(const std::string& place);
     void WriteJournal(const std::set<std::string, LessNoCase>& newFolders);
 
     const Changes& changes_;
+    std::map<std::string, HeldPath> folders_;
     std::vector<File> files_;
     bool isFinished_ = false;
 };
