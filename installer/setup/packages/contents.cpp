@@ -221,8 +221,7 @@ class Chooser {
 
     void AddSetting(const PackageRow& row) {
         const std::string file = Value(row, 1), folder = FolderOf(file);
-        const std::string path =
-            FileBehind(Place(folder.empty() ? WindowsFolder() : folder, FileNameOf(file)));
+        const std::string path = Place(folder.empty() ? WindowsFolder() : folder, FileNameOf(file));
         contents_.iniValues[{path, OneLine(Value(row, 2)), OneLine(Value(row, 3))}] = OneLine(Value(row, 4));
     }
 

@@ -357,6 +357,29 @@ TEST_F(PackageTest, ASettingsFileWithTwoNamesIsOne) {
     EXPECT_EQ(Differences(before, Snapshot()).size(), 2u) << "the description and its package";
 }
 
+TEST_F(PackageTest, SettingsThatTheUserKeepsElsewhereStayThere) {
+    const Texts files{"C:\\Apps\\shared.ini", "C:\\Apps\\Probe\\bin\\settings.ini"};
+    Build("", ReplaceText(
+                  description, "Create Folder",
+                  "Edit INI File | $TARGETDIR$\\bin\\settings.ini | | | Probe | Size | A4\nCreate Folder"));
+    ASSERT_EQ(Run(), "COMPLETE") << lastError;
+    Texts contents;
+    for (const std::string& file : files) {
+        contents.push_back(Content(file) + "[Own]\r\nValue=kept\r\n");
+        const std::string place = LinuxPath(file), kept = place + ".kept";
+        WriteWholeFile(kept, contents.back());
+        fs::remove(place);
+        fs::create_symlink(kept, place);
+    }
+    ASSERT_EQ(Run(), "COMPLETE") << "a repair: " << lastError;
+    for (std::size_t i = 0; i < files.size(); ++i) {
+        EXPECT_EQ(Content(files[i]), contents[i]);
+        EXPECT_TRUE(fs::is_symlink(LinuxPath(files[i])));
+    }
+    EXPECT_EQ(Remove(), "COMPLETE") << lastError;
+    EXPECT_EQ(Content(files[0]), "; of all\n[Other]\nkey=1\n[Own]\r\nValue=kept\r\n");
+}
+
 // Two products of one maker, with one menu entry, value and setting.
 TEST_F(PackageTest, WhatAnotherProductHasInTheSamePlaceComesBack) {
     const std::string entry = "C:\\Apps\\menu\\Manual.desktop",

@@ -156,31 +156,40 @@ class Planner {
         }
     }
 
-    // --- Settings files: what others have written in them stays ---
+    // --- Settings files: what others have written in them stays, and so do links to where the user keeps them ---
 
     // The product's own, unchanged since the last run but for its settings.
     bool IsKeptForItsSettings(const std::string& path, const ContentFile& file) const {
         const auto old = old_.files.find(path);
         const bool isOld = old != old_.files.end() && old->second.digest == file.digest;
         return isOld && FileExists(path) && !changes_.files.contains(path) &&
-               std::ranges::any_of(wanted_.iniValues,
-                                   [&](const auto& value) { return EqualNoCase(value.first.file, path); });
+               std::ranges::any_of(wanted_.iniValues, [&](const auto& value) {
+                   return EqualNoCase(FileBehind(value.first.file), FileBehind(path));
+               });
     }
 
     void PlanIniValues() {
         struct Settings {
+            std::string path;
             FileText file;
             IniFile values{file.text};
         };
-        std::map<std::string, Settings, LessNoCase> files;
+        std::map<std::string, Settings, LessNoCase>
+            files;  // by what a link leads to: one file may have two names
         const auto open = [&](const std::string& path) -> IniFile& {
-            auto known = files.find(path);
+            const std::string behind = FileBehind(path);
+            auto known = files.find(behind);
             if (known == files.end())
-                known = files.emplace(path, Settings{FileText(ContentToBe(path))}).first;
+                known = files.emplace(behind, Settings{path, FileText(ContentToBe(path))}).first;
             return known->second.values;
         };
+        const auto behind = [](const IniPlace& place) {
+            return IniPlace{FileBehind(place.file), place.section, place.key};
+        };
+        std::set<IniPlace, ByPlace> wanted;
+        for (const auto& [place, text] : wanted_.iniValues) wanted.insert(behind(place));
         for (const auto& [place, text] : old_.iniValues) {
-            const bool isWanted = wanted_.iniValues.contains(place) || changes_.files.contains(place.file);
+            const bool isWanted = wanted.contains(behind(place)) || changes_.files.contains(place.file);
             if (isWanted || !FileExists(place.file) || !LinkOfOthers(FolderOf(place.file)).empty()) continue;
             IniFile& file = open(place.file);
             if (const auto other = FindOther(&InstalledProduct::iniValues, place)) {
@@ -196,9 +205,9 @@ class Planner {
             open(place.file).Set(place.section, place.key, text);
             product_.iniValues[place] = text;
         }
-        for (auto& [path, settings] : files) {
+        for (auto& [name, settings] : files) {
             settings.file.text = settings.values.Text();
-            PutText(path, settings.file);
+            PutText(settings.path, settings.file);
         }
     }
 
@@ -218,7 +227,7 @@ class Planner {
 
     // A settings file in which nothing is left goes away.
     void PutText(const std::string& path, const FileText& file) {
-        if (TrimBlanks(file.text).empty()) return Put(path, {});
+        if (TrimBlanks(file.text).empty()) return Put(path, {.digest = "", .isPrivate = true});
         const auto bytes = file.Bytes();
         if (!bytes) throw Failure(Message::LettersMissing, path);
         const std::string digest = DigestOf(*bytes);
