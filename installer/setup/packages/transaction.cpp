@@ -105,7 +105,9 @@ struct RegistryRows {
     const char *value, *newKey;
 };
 constexpr RegistryRows registries[] = {{Registry::OfAll, "sharedvalue", "sharednewkey"},
-                                       {Registry::OfUser, "value", "newkey"}};
+                                       {Registry::OfUser, "value", "newpath"}};
+constexpr const char* olderNewKey =
+    "newkey";  // of the user's, in two columns: older setups can read no others
 
 void NoteValues(std::vector<PackageRow>& rows, const Changes& changes) {
     for (const auto& [registry, valueKind, newKeyKind] : registries) {
@@ -156,9 +158,9 @@ void RestoreValues(const std::vector<PackageRow>& rows) {
         const LONG error = ChangeRegistry(registry, [&](RegistryKey& root) -> LONG {
             for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
                 if (row->kind == valueKind) RestoreValue(root, *row);
-                if (row->kind != newKeyKind) continue;
-                const bool isWhole = row->columns.size() == 1;  // else from an older journal
-                RemoveIfEmpty(root, isWhole ? (*row)[0] : WholeKeyName({(*row)[0], (*row)[1], ""}));
+                if (row->kind == newKeyKind) RemoveIfEmpty(root, (*row)[0]);
+                if (row->kind == olderNewKey && registry == Registry::OfUser && row->columns.size() == 2)
+                    RemoveIfEmpty(root, WholeKeyName({(*row)[0], (*row)[1], ""}));
             }
             return ERROR_SUCCESS;
         });
