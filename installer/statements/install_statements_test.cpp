@@ -496,6 +496,33 @@ TEST(InstallStatements, RootStartsProgramsForOthers) {
     fs::remove_all(folder);
 }
 
+TEST(InstallStatements, ProgramsComeFromWhereOnlyRootCanPutThem) {
+    const std::string folder = LinuxPath("C:\\") + "/tools";
+    const auto run = [&](const std::string& program, uid_t setup) {
+        TestSetup run;
+        run.setup.selfExtractor = folder + "-setup";
+        WriteWholeFile(run.setup.selfExtractor, "");
+        EXPECT_EQ(chown(run.setup.selfExtractor.c_str(), setup, setup), 0);
+        run.Execute({{"Set Variable", {"TARGETDIR", folder}},
+                     {"Run Program", {program, "TRUE", "", "TRUE", "CODE"}}});
+        return run.Value("CODE");
+    };
+    for (const char* name : {"/true", "/own"}) {
+        WriteWholeFile(folder + name, "#!/bin/sh\nexit 7\n");
+        chmod((folder + name).c_str(), 0755);
+    }
+    EXPECT_EQ(run("true", geteuid()), "0") << "the computer's";
+    EXPECT_EQ(run("own", geteuid()), "7") << "the installed one";
+    if (geteuid() != 0) return;
+    chmod(folder.c_str(), 0777);
+    EXPECT_EQ(run("own", 0), "");
+    EXPECT_EQ(run(folder + "/own", 0), "");
+    const uid_t user = 1234;
+    ASSERT_EQ(chown((folder + "/own").c_str(), user, user), 0);
+    EXPECT_EQ(run(folder + "/own", 0), "");
+    EXPECT_EQ(run(folder + "/own", user), "7") << "beside his setup";
+}
+
 TEST(InstallStatements, RootRegistersNoProgramThatOthersCanChange) {
     if (geteuid() != 0) GTEST_SKIP() << "only root";
     const std::string server = "C:\\servers\\server.exe";

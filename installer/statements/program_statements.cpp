@@ -1,9 +1,13 @@
 // Other programs: starting them, closing their windows, and whether they run.
+#include <sys/stat.h>
+
 #include "installer/script/files.h"
 #include "installer/script/machine.h"
 #include "installer/script/programs.h"
 #include "installer/script/statement.h"
 #include "installer/script/texts.h"
+#include "platform/system/paths.h"
+#include "platform/system/processes.h"
 #include "platform/system/shell.h"
 #include "platform/system/threads.h"
 #include "platform/window/screen.h"
@@ -16,18 +20,35 @@ static void TellExitCode(Call& call, const std::string& program, int exitCode) {
               (isRunning ? "is running." : "has ended with exit code " + std::to_string(exitCode) + "."));
 }
 
-// What the setup has just installed is found by its name.
-static std::string InstalledProgram(const Call& call, const std::string& name) {
+// What the setup has just installed is found by its name, unless this computer has a program of that name already.
+static std::string WithFolder(const Call& call, const std::string& name) {
     const std::string own = call.variables.NormalizePath("$TARGETDIR$\\" + name);
-    const bool isOwn = FolderOf(name).empty() && FileExists(own) && !IsDocument(own);
+    const bool isOwn =
+        FolderOf(name).empty() && FindProgram(name).empty() && FileExists(own) && !IsDocument(own);
     return isOwn ? own : name;
 }
 
+static uid_t OwnerOf(const std::string& linuxPath) {
+    struct stat file {};
+    return stat(linuxPath.c_str(), &file) == 0 ? file.st_uid : 0;
+}
+
+// Root starts nothing that others could have changed, but for him who could have changed the setup as well: on a disk that he
+// has brought, or in his folder for downloads.
+static void RefuseProgramOfOthers(const Call& call, const std::string& program) {
+    const std::string file = FolderOf(program).empty() ? "" : FindProgram(program);
+    if (file.empty() || IsDocument(program) || IsSafeForPrograms(file)) return;
+    const uid_t source = OwnerOf(LinuxPath(call.engine.setup.selfExtractor));
+    if (source == 0 || source != OwnerOf(file))
+        throw StatementError("Root doesn't start \"" + program + "\", which others can change.");
+}
+
 static void RunProgram(Call& call) {
-    const std::string program = InstalledProgram(call, call.Text(1));
+    const std::string program = WithFolder(call, call.Text(1));
     const std::string parameters = call.Text(3);
     const bool shown = !call.IsTrue(2);
     const bool wait = call.IsTrue(4);
+    RefuseProgramOfOthers(call, program);
     call.engine.ShowProgress();
     const int exitCode = call.RunWorker<int>(
         [&](std::stop_token) { return ShellExecuteWait(program, parameters, shown, wait); },
@@ -78,6 +99,7 @@ static void RunProgramAs(Call& call) {
     program.environment = ReadEnvironment(call);
     const std::string inFolder = AddBackslash(program.folder) + program.program;
     if (IsPlainName(program.program) && FileExists(inFolder)) program.program = inFolder;
+    if (program.user.empty()) RefuseProgramOfOthers(call, program.program);
 
     call.engine.ShowProgress();
     const int exitCode =
@@ -112,8 +134,8 @@ static void CheckService(Call& call) {
 const Statements& ProgramStatements() {
     static const Statements rows{
         {.name = "Run Program",  // older scripts name the result where the others say whether to wait
-         .does = "Starts a program, or opens a document. Without a folder it comes from the installation or "
-                 "from PATH.",
+         .does = "Starts a program, or opens a document. Without a folder it comes from PATH, else from the "
+                 "installation.",
          .parameters = {path("program"), yesNo("hidden"), commandLine("arguments"), yesNo.Declares()("waits"),
                         result("CODE")},
          .run = RunProgram},
