@@ -32,9 +32,17 @@ static std::string PackageIn(const std::string& setup, const std::string& scratc
     throw std::runtime_error("\"" + setup + "\" has no package.");
 }
 
+// With its libraries beside it: a setup that has been made may have this name, too.
+static std::string FindProgram(const Texts& folders) {
+    for (const std::string& folder : folders)
+        if (!FindIn({folder}, "setup").empty() && !FindIn({folder}, "libplatform_system.so").empty())
+            return folder + "/setup";
+    throw std::runtime_error("There is no program \"setup\" with its libraries.");
+}
+
 // What the setup program itself needs: its own libraries, and a list of the system's for its front, with their packages.
-static void AddLibraries(SetupDescription& setup, const Texts& folders, const std::string& scratch) {
-    const fs::path program = FindIn(folders, "setup");
+static void AddLibraries(SetupDescription& setup, const fs::path& program, const Texts& folders,
+                         const std::string& scratch) {
     Texts programs{program};
     for (const auto& entry : fs::directory_iterator(program.parent_path())) {
         const std::string name = entry.path().filename();
@@ -66,12 +74,13 @@ static void Build(const std::string& description, const fs::path& file, const Te
     } else {
         WritePackage(package, setup);
     }
-    AddLibraries(setup, folders, packed);
+    const std::string program = FindProgram(folders);
+    AddLibraries(setup, program, folders, packed);
     WriteSupportArchive(data, setup);
     WriteWebMedia(file.parent_path(), setup);
 
     ArchiveWriter archive(packed);
-    archive.Add("setup", ReadFrom(folders, "setup") + WritePayload(setup.payload), true);
+    archive.Add("setup", ReadWholeFile(program).value() + WritePayload(setup.payload), true);
     archive.Add("setup.res", ReadWholeFile(data).value());
     archive.Add(isPatch ? "setup.msp" : "setup.msi", ReadWholeFile(package).value());
     for (const auto& [name, content] : setup.setupFiles) archive.Add(name, content);

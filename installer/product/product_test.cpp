@@ -171,10 +171,13 @@ TEST(Product, ASetupNeedsNoMoreThanItsDocumentationTells) {
     WriteWholeFile(scratch + "counter.setup", example);
     WriteWholeFile(scratch + "counter", "#!/bin/sh\nexit 7\n");
     WriteWholeFile(scratch + "readme.txt", "Counts pages.");
-    ASSERT_EQ(std::system((modules + "/../installer/builder/build_setup " + scratch + "counter.setup " +
-                           scratch + "setup " + scratch + " " + modules + " " + source + "/installer/builder")
-                              .c_str()),
-              0);
+    for (const char* build : {"the first", "the same again"})
+        ASSERT_EQ(
+            std::system((modules + "/../installer/builder/build_setup " + scratch + "counter.setup " +
+                         scratch + "setup " + scratch + " " + modules + " " + source + "/installer/builder")
+                            .c_str()),
+            0)
+            << build;
     EXPECT_EQ(Start(scratch + "setup", "/s 'TARGETDIR=" + folder + "'"), 0);
     EXPECT_EQ(Start(folder + "counter", ""), 7);
     for (const char* wrong : {"--remove", "REMOVE=YES"}) {
