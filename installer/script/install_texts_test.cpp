@@ -77,6 +77,22 @@ TEST_F(VariablesTest, ValuesStayInTheirArgument) {
                                         "--to=/opt/My Scans/", "/opt/My Scans/x y", "/in:a", "b"}));
 }
 
+TEST_F(VariablesTest, PathsReachProgramsAndPeopleAsThisMachineKnowsThem) {
+    Set("DIR", "Z:\\opt\\scans\\");
+    Set("FILE", "a b.txt");
+    const std::pair<const char*, std::vector<std::string>> cases[] = {
+        {R"("--out=$DIR$Scanned Pages\first.tif")", {"--out=/opt/scans/Scanned Pages/first.tif"}},
+        {R"(--in=$DIR$a.txt,$DIR$b.txt)", {"--in=/opt/scans/a.txt,/opt/scans/b.txt"}},
+        {R"("$DIR$Smith, John\$FILE$")", {"/opt/scans/Smith, John/a b.txt"}},
+        {R"("Z:\opt\$FILE$" Z:\opt\c,Z:\opt\d)", {"/opt/a b.txt", "/opt/c,/opt/d"}},
+        {R"(-c "ls $DIR$x >\dev\null" s/Z:\/x/)", {"-c", R"(ls /opt/scans/x >\dev\null)", "s/Z:\\/x/"}},
+    };
+    for (const auto& [text, words] : cases)
+        EXPECT_EQ(SplitCommandLine(variables.ExpandCommandLine(text)), words) << text;
+    EXPECT_EQ(variables.ExpandForUser("In „$DIR$“, and $DIR$a.txt.$NEWLINE$$DIR$$NEWLINE$http://x/y"),
+              "In „/opt/scans“, and /opt/scans/a.txt.\r\n/opt/scans\r\nhttp://x/y");
+}
+
 TEST_F(VariablesTest, ValuesStayBelowTheScriptsFolder) {
     Set("NAME", "..\\..\\windows\\x");
     Set("BASE", "C:\\a\\..\\b\\");

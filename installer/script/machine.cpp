@@ -125,10 +125,15 @@ bool IsVariableName(std::string_view name) {
            std::ranges::all_of(name, fits);
 }
 
-// What an empty variable leaves of a path would mean the keys of all programs. A kind of files has its key at the top of HKCR.
+// What an empty variable leaves of a path would mean the keys of all programs. A kind of files has its key at the top of HKCR,
+// beside those.
 bool DeleteRegistryKey(HKEY root, const std::string& path) {
+    constexpr std::string_view ofAll[] = {"AppID",     "Applications", "CLSID",  "Component Categories",
+                                          "Interface", "MIME",         "TypeLib"};
     const bool isWhole = !path.empty() && !path.starts_with('\\') && !path.ends_with('\\');
-    const bool isOneOfMany = path.find('\\') != path.npos || root == HKEY_CLASSES_ROOT;
+    const bool isKind = root == HKEY_CLASSES_ROOT &&
+                        std::ranges::none_of(ofAll, [&](auto name) { return EqualNoCase(name, path); });
+    const bool isOneOfMany = path.find('\\') != path.npos || isKind;
     return isWhole && isOneOfMany && RegDeleteTree(root, path.c_str()) == 0;
 }
 

@@ -1,6 +1,7 @@
 #include "installer/script/variables.h"
 
 #include <algorithm>
+#include <cctype>
 
 #include "installer/script/files.h"
 #include "installer/script/texts.h"
@@ -23,13 +24,13 @@ bool ClimbsOut(std::string_view path, std::string_view origins) {
     return false;
 }
 
-// Whether a name in it is nothing but empty values, which are marked.
+// Whether empty values, which are marked, leave nothing of a name in it, or what fits any.
 constexpr char emptyMark = '\v';
 bool LosesName(std::string_view path) {
     for (std::size_t start = 0; start < path.size();) {
         const std::size_t end = std::min(path.find_first_of("\\/", start), path.size());
         const std::string_view name = path.substr(start, end - start);
-        if (!name.empty() && name.find_first_not_of(emptyMark) == name.npos) return true;
+        if (name.find(emptyMark) != name.npos && name.find_first_not_of("\v*?.") == name.npos) return true;
         start = end + 1;
     }
     return false;
@@ -45,11 +46,40 @@ bool IsDrivePath(std::string_view value) {
     return value.find(":\\") == 1 && value.find_first_of("|;\"\r\n") == value.npos;
 }
 
-// Where a path ends that begins behind `line`.
+// A new word, or a path within it: "--in=C:\a,C:\b"
+bool CanBeginPath(std::string_view line) {
+    return line.empty() || std::string_view(" \t\"'=,").find(line.back()) != std::string_view::npos;
+}
+
+// Where the text itself has a path; behind its end when it has none.
+std::size_t FindDrivePath(std::string_view text) {
+    for (std::size_t colon = text.find(":\\"); colon != text.npos; colon = text.find(":\\", colon + 1)) {
+        const bool isDrive = colon > 0 && std::isalpha(static_cast<unsigned char>(text[colon - 1]));
+        if (isDrive && CanBeginPath(text.substr(0, colon - 1))) return colon - 1;
+    }
+    return text.npos;
+}
+
+// Where a path ends that begins behind `line`: with the quotes that it stands in, or with its word, or where a list goes on.
 std::size_t EndOfName(std::string_view line, std::string_view rest) {
-    const char before = line.empty() ? ' ' : line.back();
-    const bool isQuoted = before == '"' || before == '\'';
-    return std::min(isQuoted ? rest.find(before) : rest.find_first_of(" \t\"'"), rest.size());
+    const std::size_t start = line.find_last_of(" \t\r\n\"'");
+    const bool isQuoted = start != line.npos && (line[start] == '"' || line[start] == '\'');
+    const std::string ends = isQuoted ? std::string{line[start], '\r', '\n'} : " \t\r\n\"'";
+    return std::min({rest.find_first_of(ends), rest.find(",$"), FindDrivePath(rest) - 1, rest.size()});
+}
+
+// What follows a path in a sentence isn't its own.
+std::size_t WithoutPunctuation(std::string_view name) {
+    constexpr std::string_view marks[] = {".", ",", ":", ";", "!", "?", ")", "“", "”", "’", "»", "«"};
+    for (auto mark = std::begin(marks); mark != std::end(marks);) {
+        if (!name.ends_with(*mark)) {
+            ++mark;
+            continue;
+        }
+        name.remove_suffix(mark->size());
+        mark = std::begin(marks);
+    }
+    return name.size();
 }
 
 }  // namespace
@@ -160,8 +190,7 @@ bool Variables::VariableReferenceValid(std::string_view text, bool literalAllowe
 // --- Texts with variables in them ---
 
 // "$NAME$" from left to right; names that are no variable's stay.
-std::string Variables::ReplaceNames(std::string_view text, const AddValue& add) const {
-    std::string replaced;
+std::string Variables::ReplaceNames(std::string_view text, const AddValue& add, std::string replaced) const {
     std::size_t done = 0;
     std::size_t open = text.find('$');
     while (open != text.npos && replaced.size() <= longestExpansion) {
@@ -231,11 +260,9 @@ std::string Variables::ExpandDoomed(std::string_view text) const {
 
 std::string Variables::ExpandCommandLine(std::string_view text) const {
     const std::lock_guard guard(lock_);
-    return ReplaceNames(text, [&](std::string& line, const std::string& stored, std::string_view& rest) {
+    const auto add = [&](std::string& line, const std::string& stored, std::string_view& rest) {
         std::string value = Expand(stored);
-        const bool isBegin =
-            line.empty() || std::string_view(" \t\"'=,").find(line.back()) != std::string_view::npos;
-        if (isBegin && IsDrivePath(value)) {
+        if (CanBeginPath(line) && IsDrivePath(value)) {
             const std::size_t end = EndOfName(line, rest);
             value = PathForPrograms(MergeBackslashes(value + Expand(std::string(rest.substr(0, end)))));
             rest.remove_prefix(end);
@@ -245,7 +272,16 @@ std::string Variables::ExpandCommandLine(std::string_view text) const {
         } else {
             line += value;  // the script hands on several arguments
         }
-    });
+    };
+    std::string line;
+    for (;;) {
+        const std::size_t path = FindDrivePath(text);
+        line = ReplaceNames(text.substr(0, path), add, std::move(line));
+        if (path == text.npos) return line;
+        const std::string drive(text.substr(path, 3));
+        text.remove_prefix(path + drive.size());
+        add(line, drive, text);
+    }
 }
 
 std::string Variables::ExpandForUser(std::string_view text, bool isCaption) const {
@@ -254,9 +290,7 @@ std::string Variables::ExpandForUser(std::string_view text, bool isCaption) cons
     return ReplaceNames(whole, [&](std::string& front, const std::string& stored, std::string_view& rest) {
         std::string value = Expand(stored);
         if (IsDrivePath(value)) {
-            std::size_t end = EndOfName(front, rest);
-            while (end > 0 && std::string_view(".,:;!?)").find(rest[end - 1]) != std::string_view::npos)
-                --end;
+            const std::size_t end = WithoutPunctuation(rest.substr(0, EndOfName(front, rest)));
             value = ShownPath(MergeBackslashes(value + Expand(std::string(rest.substr(0, end)))));
             rest.remove_prefix(end);
         }

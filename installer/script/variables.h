@@ -102,7 +102,7 @@ class Variables {
     // With the lock held:
     int Find(std::string_view name) const;  // -1: none
     void Assign(int place, std::string_view value, std::string_view caller);
-    std::string ReplaceNames(std::string_view text, const AddValue& add) const;
+    std::string ReplaceNames(std::string_view text, const AddValue& add, std::string replaced = {}) const;
     std::string Expand(std::string text) const;
 
     const Messages& messages_;

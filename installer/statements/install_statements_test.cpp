@@ -679,6 +679,8 @@ TEST(InstallStatements, ValuesStayValues) {
         {"Delete Registry", {"1", "Software\\$NOTHING$", "", "TRUE"}},
         {"Delete Registry", {"1", "Software$NOTHING$", "", "TRUE"}},
         {"Delete Registry", {"1", "Software\\$NOTHING$\\Neighbour", "", "TRUE"}},
+        {"Delete Registry", {"0", "CLSID$NOTHING$", "", "TRUE"}},
+        {"Delete Files Recursive", {"C:\\hostile\\$NOTHING$*"}},
         {"Register Library", {"$NOTHING$", "FALSE"}},
         {"Schedule Task", {"Job2", "", "", "", "", "", "", "", "", "a.exe", "", "$LINES$"}},
     };
