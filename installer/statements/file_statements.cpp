@@ -107,7 +107,8 @@ static void Register(Call& call) {
     const std::string file = call.Text(1);
     const bool registers = call.IsTrue(2), isForAll = call.variables.IsTrue("ALLUSERS");
     const std::string wanted = registers ? "registered" : "unregistered";
-    if (registers && !isForAll && IsAdministrator()) {
+    const bool isProgram = EqualNoCase(FileExtNoDot(file), "exe");  // it registers in a process of its own
+    if (registers && !isForAll && !isProgram && IsAdministrator()) {
         const ForAllUsers scope(true);  // who had it from an earlier run has it no more
         RegisterLibrary(file, false);
     }
