@@ -191,23 +191,23 @@ bool ForceFolder(const std::string& folder) {
     return folder.empty() ? Fail(ERROR_PATH_NOT_FOUND) : MakeFolders(LinuxPath(folder));
 }
 
-bool ForceSharedFolder(const std::string& folder) {
+bool ForceFolder(const std::string& folder, OthersUse others) {
     Texts missing;
     for (std::string path = RemoveBackslash(folder); !path.empty() && !FolderExists(path);
          path = RemoveBackslash(FolderOf(path)))
         missing.push_back(path);
     if (!ForceFolder(folder)) return false;
-    std::ranges::for_each(missing, ShareFile);
+    for (const std::string& path : missing) SetOthersUse(path, others);
     return true;
 }
 
-void ShareFile(const std::string& path) {
+void SetOthersUse(const std::string& path, OthersUse others) {
     const HeldPath held(LinuxPath(path));
     const char* const place = held.Place().c_str();
     struct stat file;
     if (stat(place, &file) != 0) return;
-    const mode_t own = file.st_mode & 0500;
-    chmod(place, (file.st_mode & 07777) | own >> 3 | own >> 6);
+    const mode_t own = others.canRead ? file.st_mode & 0500 : 0;
+    chmod(place, (file.st_mode & (others.cantWrite ? 07755 : 07777)) | own >> 3 | own >> 6);
 }
 
 static void MakeWritable(const std::string& file) {

@@ -55,9 +55,13 @@ bool MeansWholeDrive(std::string_view pattern);
 // --- Changes ---
 
 bool ForceFolder(const std::string& folder);  // with all missing parents
-// New files and folders may be their user's alone, as his umask says. With these all users can read and start them.
-bool ForceSharedFolder(const std::string& folder);
-void ShareFile(const std::string& path);
+// What others may do with new files and folders: as the user's umask says, or more, or less.
+struct OthersUse {
+    bool canRead = false;  // and start
+    bool cantWrite = false;
+};
+bool ForceFolder(const std::string& folder, OthersUse others);
+void SetOthersUse(const std::string& path, OthersUse others);
 // Read-only files too; what can't be deleted stays.
 void DeleteFolderContents(const std::string& folder, bool recurse);
 bool RemoveFolderTree(const std::string& folder);

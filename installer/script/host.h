@@ -10,6 +10,7 @@
 #include <string>
 #include <vector>
 
+#include "installer/script/files.h"
 #include "installer/script/script.h"
 #include "platform/types.h"
 
@@ -81,8 +82,8 @@ struct ArchiveJob {
     std::string password;
     bool keepPaths = true;
     bool answerConflicts = true;  // overwrite without asking
-    bool isForAll = false;        // all users may read the files
-    std::string title;            // stands above the progress text
+    OthersUse others{};
+    std::string title;  // stands above the progress text
 };
 
 // What doesn't work, and why: for the log, and for the user.

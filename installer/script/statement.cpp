@@ -46,6 +46,12 @@ void Call::StoreIn(std::string_view variable, std::string_view value) {
     variables.SetVariable(variable, value, Caller());
 }
 
+OthersUse Call::OthersUseOf(const std::string& path) const {
+    const std::string product = LinuxPath(RemoveBackslash(variables.NormalizePath("$TARGETDIR$")));
+    const bool isProducts = !product.empty() && (LinuxPath(path) + "/").starts_with(product + "/");
+    return {.canRead = variables.IsTrue("ALLUSERS"), .cantWrite = isProducts};
+}
+
 void RefuseLinksTo(const std::string& folder) {
     const std::string link = LinkOfOthers(folder);
     if (!link.empty())

@@ -157,6 +157,9 @@ class Call {
     void StoreIn(std::string_view variable, std::string_view value);
     std::string Caller() const { return std::string(statement.name) + " Action"; }
 
+    // Of a new file or folder: nobody else changes the product, whatever the umask.
+    OthersUse OthersUseOf(const std::string& path) const;
+
     // The log says what has changed on this computer.
     void Tell(const std::string& what) { engine.host.log.WriteTraceLog("      " + what); }
     // LASTERROR and the log say that this statement failed and why; the script goes on.

@@ -467,6 +467,22 @@ TEST(InstallStatements, TheMachinesToolsShareAndKnowServices) {
     EXPECT_EQ(run.Value("NONE"), "NOTINSTALLED");
 }
 
+TEST(InstallStatements, NobodyElseChangesTheProductWhateverTheUmask) {
+    const std::filesystem::path folder =
+        std::filesystem::temp_directory_path() / ("product=" + std::to_string(getpid()));
+    const mode_t mask = umask(0);
+    TestSetup run;
+    run.Execute({{"Set Variable", {"TARGETDIR", folder / "own/"}},
+                 {"Write to Text File", {"$TARGETDIR$new/a.txt", "x", "FALSE"}},
+                 {"Write to Text File", {folder / "team/a.txt", "x", "FALSE"}}});
+    umask(mask);
+    for (const auto& [name, rights] :
+         {std::pair{"own/new", 0755}, {"own/new/a.txt", 0644}, {"team/a.txt", 0666}})
+        EXPECT_EQ(std::filesystem::status(folder / name).permissions(), std::filesystem::perms(rights))
+            << name;
+    std::filesystem::remove_all(folder);
+}
+
 TEST(InstallStatements, AFolderIsOpenedWithWhatIsInIt) {
     const std::string open = LinuxPath("C:\\open");
     for (const char* file : {"C:\\open\\deep\\list.txt", "C:\\closed.txt"}) WriteWholeFile(file, "");

@@ -39,7 +39,7 @@ static void ExtractArchive(Call& call) {
     job.password = call.Text(4);
     job.answerConflicts = call.IsTrue(5);
     job.keepPaths = call.IsTrue(6);
-    job.isForAll = call.variables.IsTrue("ALLUSERS");
+    job.others = call.OthersUseOf(job.folder);
     RefuseLinksTo(job.folder);
     const auto error = call.RunWorker<std::string>(
         [&](std::stop_token stop) { return call.engine.host.media.ExtractArchive(job, stop); });

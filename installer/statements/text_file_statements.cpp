@@ -91,7 +91,7 @@ static void WriteTextFile(Call& call) {
     RefuseLinksTo(path);
     if (OpenTextFile& file = call.engine.Keep<OpenTextFile>(); file.Is(path)) file = {};
 
-    if (!FileExists(path)) ForceFolder(FolderOf(path));
+    if (!FileExists(path)) ForceFolder(FolderOf(path), call.OthersUseOf(path));
     const HeldPath held(LinuxPath(path));
     const std::string& place = held.Place();
     const bool isNew = !FileExists(place);
@@ -106,7 +106,7 @@ static void WriteTextFile(Call& call) {
     if (!content) return call.Fail("\"" + path + "\" has no letters for \"" + line + "\".");
     if (!isNew) SetFileAttributes(place.c_str(), FILE_ATTRIBUTE_NORMAL);
     if (!WriteText(place, *content, isNew)) return call.Fail("\"" + path + "\" can't be written.");
-    if (isNew && call.variables.IsTrue("ALLUSERS")) ShareFile(path);
+    if (isNew) SetOthersUse(path, call.OthersUseOf(path));
 }
 
 const Statements& TextFileStatements() {

@@ -41,7 +41,7 @@ class Extractor {
   private:
     bool MakeFolder(const std::string& folder) const {
         RefuseLinksTo(folder);
-        return job_.isForAll ? ForceSharedFolder(folder) : ForceFolder(folder);
+        return ForceFolder(folder, job_.others);
     }
 
     void ExtractAll() {
@@ -110,7 +110,7 @@ class Extractor {
         if (entry.isProgram)
             std::filesystem::permissions(HeldPath(LinuxPath(path)).Place(), perms::owner_exec,
                                          std::filesystem::perm_options::add);
-        if (job_.isForAll) ShareFile(path);
+        SetOthersUse(path, job_.others);
     }
 
     void Copy(ArchiveReader& reader, std::FILE* file, const std::string& path) {
@@ -174,7 +174,7 @@ std::string SetupMedia::ExtractArchive(const ArchiveJob& job, std::stop_token st
         .password = job.password,
         .keepPaths = job.keepPaths,
         .overwrites = job.answerConflicts,
-        .isForAll = job.isForAll,
+        .others = job.others,
         .progress = [&](const std::string& file, int percent) { return ShowFile("", file, percent, stop); },
     });
 }

@@ -15,7 +15,7 @@ struct Extraction {
     std::string password{};
     bool keepPaths = true;   // else all files go into the folder itself
     bool overwrites = true;  // else files that are there stay as they are
-    bool isForAll = false;
+    OthersUse others{};
     std::function<bool(const std::string& file, int percent)> progress{};  // false ends it
 };
 
