@@ -117,6 +117,7 @@ RUNTIME_API ResultWord LW1_LoadLocalization(const char* file);      // 262: a mi
 RUNTIME_API UINT LW1_LookupString(const char* text, UINT* length);  // 264: id or 0; length with the final 0
 RUNTIME_API char* LW1_CopyString(char* destination, UINT id, UINT length);  // 267
 RUNTIME_API std::string Translated(std::string_view text);                  // both in one
+RUNTIME_API std::string InEnglish(std::string_view text);                   // of any language: for files
 RUNTIME_API void LW1_LocalizeWindow(HWND window);                           // 268
 RUNTIME_API void LW1_SetActiveModule(
     const char* moduleName);                          // 276: "KESTREL" or null, for the calling thread

@@ -135,6 +135,15 @@ std::string Translated(std::string_view text) {
     return std::string(Shown(texts, text));
 }
 
+std::string InEnglish(std::string_view text) {
+    Texts& texts = AllTexts();
+    const std::scoped_lock guard(texts.lock);
+    for (const auto& [module, files] : texts.files)
+        for (const Texts::Source& file : files)
+            if (const std::string* english = file.texts.FindEnglish(text)) return *english;
+    return std::string(text);
+}
+
 std::vector<std::string> TranslationsOf(const char* moduleName) {
     Texts& texts = AllTexts();
     const std::scoped_lock guard(texts.lock);

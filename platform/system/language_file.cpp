@@ -5,6 +5,7 @@
 
 #include "platform/system/files.h"
 #include "platform/system/languages.h"
+#include "platform/system/text.h"
 #include "platform/system/wide_file.h"
 
 namespace {
@@ -83,6 +84,13 @@ const std::string* LanguageFile::Find(std::string_view english, LANGID language)
     if (text == texts_.end()) return nullptr;
     const auto translation = text->second.find(NameOf(language));
     return translation == text->second.end() ? nullptr : &translation->second;
+}
+
+const std::string* LanguageFile::FindEnglish(std::string_view translation) const {
+    for (const auto& [english, translations] : texts_)
+        for (const auto& [language, text] : translations)
+            if (EqualNoCase(text, translation)) return &english;
+    return nullptr;
 }
 
 std::vector<std::string> LanguageFile::TextsIn(LANGID language) const {

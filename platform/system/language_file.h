@@ -25,6 +25,8 @@ class LanguageFile {
     // Null when the text isn't translated into the language or its main form ("German" for "German
     // (Austria)").
     const std::string* Find(std::string_view english, LANGID language) const;
+    // The other way round, from any language; null for a text that isn't there.
+    const std::string* FindEnglish(std::string_view translation) const;
     std::vector<std::string> TextsIn(LANGID language) const;
 
   private:

@@ -26,20 +26,21 @@ std::vector<std::string> MicrTokenNames(const CScanSession& session) {
 // What the scanner itself answers.
 struct ScannerProperty {
     const char* name;
-    Variant (*get)(CScanSession& session);
-    bool (*set)(CScanSession& session, const std::string& value) = nullptr;
+    Variant (*get)(const CScanSession& session, const Paper& wanted);
+    std::string Paper::*choice = nullptr;  // for those that can be set
 };
 
 const ScannerProperty scannerProperties[] = {
-    {"PAPERSOURCE", [](CScanSession& session) { return Variant(session.GetPaperSourceName()); },
-     [](CScanSession& session, const std::string& value) { return session.SelectPaperSource(value); }},
-    {"PAPERSOURCES", [](CScanSession& session) { return Names(session.GetPaperSources()); }},
-    {"PAPERSIZE", [](CScanSession& session) { return Variant(session.GetPaperSize()); },
-     [](CScanSession& session, const std::string& value) { return session.SetPaperSize(value); }},
-    {"PAPERSIZES", [](CScanSession& session) { return Names(session.GetPaperSizes()); }},
-    {"TOKENS", [](CScanSession& session) { return Names(MicrTokenNames(session)); }},
+    {"PAPERSOURCE",
+     [](auto& session, auto& wanted) { return Variant(session.GetPaperSource(wanted.source)); },
+     &Paper::source},
+    {"PAPERSOURCES", [](auto& session, auto&) { return Names(session.GetPaperSources()); }},
+    {"PAPERSIZE", [](auto& session, auto& wanted) { return Variant(session.GetPaperSize(wanted.size)); },
+     &Paper::size},
+    {"PAPERSIZES", [](auto& session, auto&) { return Names(session.GetPaperSizes()); }},
+    {"TOKENS", [](auto& session, auto&) { return Names(MicrTokenNames(session)); }},
     {"NEEDSDOUBLESIDED",
-     [](CScanSession& session) { return Variant((session.GetPaperSourceBits() & DoubleSided) != 0); }},
+     [](auto& session, auto&) { return Variant((session.GetPaperSourceBits() & DoubleSided) != 0); }},
 };
 
 const ScannerProperty* FindScannerProperty(const std::string& name) {
@@ -94,10 +95,14 @@ CScanWorker& CWkEngine::Worker() {
 
 // --- Scanning ---
 
+Paper CWkEngine::WantedPaper() const {
+    return {.source = properties_.Text("PAPERSOURCE"),
+            .size = properties_.Has("PAPERSIZE") ? properties_.Text("PAPERSIZE") : ""};
+}
+
 ScanOrder CWkEngine::MakeOrder() const {
     return {.folder = OutputFolder(properties_.Text("OUTPUTDIRECTORY")),
-            .paper = {.source = properties_.Text("PAPERSOURCE"),
-                      .size = properties_.Has("PAPERSIZE") ? properties_.Text("PAPERSIZE") : ""},
+            .paper = WantedPaper(),
             .isSinglePage = properties_.IsSet("SINGLEPAGE")};
 }
 
@@ -129,39 +134,23 @@ HRESULT CWkEngine::Stop() {
 }
 
 HRESULT CWkEngine::ShowSetup(LONG kind) {
-    CScanWorker::DialogEnd end{.isAccepted = true};
+    bool isCancelled = false;
     const HRESULT result = Answer([&] {
-        const HWND owner = GetForegroundWindow();
-        switch (kind) {
-            case ChooseScanner: end = Worker().RunSetup(owner, SetupMode::ChooseScanner); break;
-            case ScannerSettings: end = Worker().RunSetup(owner, SetupMode::DriverSettings); break;
-            case ChoosePaperSource: end = Worker().ChooseSource(owner); break;
-            default: Worker();
-        }
-        if (!end.paper) return;
-        properties_.Put("PAPERSOURCE", Variant(end.paper->source));
-        if (properties_.Has("PAPERSIZE")) properties_.Put("PAPERSIZE", Variant(end.paper->size));
+        CScanWorker& worker = Worker();
+        if (kind != ChooseScanner && kind != ScannerSettings && kind != ChoosePaperSource) return;
+        Paper paper = WantedPaper();
+        isCancelled = !worker.RunSetup(GetForegroundWindow(), static_cast<SetupKind>(kind), paper);
+        if (isCancelled) return;
+        properties_.Insert("PAPERSOURCE", paper.source);
+        properties_.Insert("PAPERSIZE", paper.size);
     });
-    return result == S_OK && !end.isAccepted ? S_FALSE : result;
+    return result == S_OK && isCancelled ? S_FALSE : result;
 }
 
 // --- Settings ---
 
 HRESULT CWkEngine::LoadSettings(BSTR fileName) {
-    return Answer([&] {
-        properties_.LoadFromFile(Utf8(fileName));
-        hasLoadedPaper_ = true;
-    });
-}
-
-// Paper that this scanner doesn't have is told by the scan.
-void CWkEngine::UseLoadedPaper() {
-    if (!std::exchange(hasLoadedPaper_, false)) return;
-    try {
-        Worker().Ask(
-            [paper = MakeOrder().paper](CScanSession& session) { return session.UsePaper(paper), true; });
-    } catch (const CWkException&) {
-    }
+    return Answer([&] { properties_.LoadFromFile(Utf8(fileName)); });
 }
 
 // The configuration's name is kept in a list. Without the right to write there the file alone must do.
@@ -195,8 +184,9 @@ HRESULT CWkEngine::GetProperty(BSTR name, VARIANT* value) {
     return AnswerInto(value, [&] {
         const std::string key = Utf8(name);
         const ScannerProperty* property = FindScannerProperty(key);
-        if (property) UseLoadedPaper();
-        return (property ? Worker().Ask(property->get) : properties_.Get(key)).Detach();
+        if (!property) return properties_.Get(key).Detach();
+        const auto get = [&](const CScanSession& session) { return property->get(session, WantedPaper()); };
+        return Worker().Ask(get).Detach();
     });
 }
 
@@ -204,11 +194,11 @@ HRESULT CWkEngine::SetProperty(BSTR name, VARIANT value) {
     return Answer([&] {
         const std::string key = Utf8(name);
         const ScannerProperty* property = FindScannerProperty(key);
-        if (!property || !property->set) return properties_.Put(key, value);
-        const std::string text = Variant(value).Text();
-        if (!Worker().Ask([&](CScanSession& session) { return property->set(session, text); }))
-            throw CWkException(TEXT_PROPERTY_REFUSED, key);
-        properties_.Insert(key, text);
+        if (!property || !property->choice) return properties_.Put(key, value);
+        Paper paper;
+        paper.*property->choice = Variant(value).Text();
+        paper = Worker().Ask([&](CScanSession& session) { return session.ChoosePaper(paper); });
+        properties_.Insert(key, paper.*property->choice);
     });
 }
 

@@ -49,12 +49,10 @@ class CWkEngine final
     template <typename Result, typename Question>
     HRESULT AnswerInto(Result* result, const Question& question);
     CScanWorker& Worker();
+    Paper WantedPaper() const;
     ScanOrder MakeOrder() const;
     void ScanSinglePage(const std::string& fileName, IDispatch** result);
 
-    void UseLoadedPaper();
-
     CPropertyBag properties_;
-    bool hasLoadedPaper_ = false;        // out of a settings file, and the scanner doesn't know yet
     std::optional<CScanWorker> worker_;  // from the first use of the scanner on
 };

@@ -148,7 +148,7 @@ class Engine : public testing::Test {
             ASSERT_EQ(FindExport<HRESULT()>(LoadLibrary(module), "DllRegisterServer")(), S_OK);
         }
         scanner = sim::AddScanner("TS-20", {{"Connection", "SCSI 2"}, {"Product", "TS-20"}});
-        other = sim::AddScanner("TS-30", {{"Connection", "SCSI 3"}, {"Product", "TS-30"}});
+        other = sim::AddScanner("TS-30", {{"Connection", "SCSI 3"}, {"Product", "TS-30"}, {"Flatbed", "1"}});
         other->Unplug();
     }
     void SetUp() override {
@@ -579,6 +579,9 @@ TEST_F(Engine, ChangesToAnotherModelOfTheSameDriver) {
     application.ScanToTheEnd();
     EXPECT_EQ(application.error, "");
     EXPECT_EQ(application.pages.size(), 2u);
+    testclock::Advance(300);
+    application.ScanToTheEnd();
+    EXPECT_EQ(application.pages.size(), 1u) << "the one on the glass, once";
     other->Unplug();
     WriteIniValues("testdriver", {{"Model", "TS-20"}, {"Connection", "SCSI 2"}}, "setscan.ini");
 }
@@ -702,6 +705,37 @@ TEST_F(Engine, KeepsItsSettingsInNamedFiles) {
     EXPECT_EQ(FailureOf(engine.GetProperty(BStr("ABC"), names.Out())),
               "There is no property with the name \"ABC\".");
     EXPECT_EQ(FailureOf(engine.SetProperty(BStr("ABC"), Variant(true))), "Cannot insert \"ABC\" property.");
+}
+
+// Whatever is looked at meanwhile, and only for the control that has it.
+TEST_F(Engine, ScansFromTheChosenPaperUntilAnotherIsChosen) {
+    const auto scan = [](Application& application) {
+        PutPaper("letter*2");
+        application.ScanToTheEnd();
+        EXPECT_EQ(application.error, "");
+        return std::pair(application.pages.size(), Picture(application.pages.at(0)).height);
+    };
+    using Pages = std::pair<std::size_t, std::uint32_t>;
+    const Pages bothSidesOfPhotos(4, 1196), lettersFronts(2, 2200);
+    Application chosen("chosen");
+    chosen.Set("PAPERSOURCE", "Feeder(Duplex)");
+    chosen.Set("PAPERSIZE", "Photo - 4 x 6 in");  // unknown to the driver
+    ASSERT_EQ(chosen.engine->SaveSettings(BStr("C:\\photos.set")), S_OK);
+    chosen.Set("PAPERSOURCE", "Feeder");
+    chosen.Set("PAPERSIZE", "Letter - 8.5 x 11 in");
+    for (const SetupKind kind : {ChooseScanner, ScannerSettings, ChoosePaperSource}) {
+        Application loaded("loaded");
+        ASSERT_EQ(loaded.engine->LoadSettings(BStr("C:\\photos.set")), S_OK);
+        loaded.engine->put_OutputDirectory(BStr(loaded.folder));
+        EXPECT_EQ(loaded.engine->ShowSetup(kind), S_FALSE);
+        EXPECT_EQ(scan(loaded), bothSidesOfPhotos) << kind;
+        loaded.onPage = [&] { loaded.Set("PAPERSOURCE", "Feeder"); };
+        EXPECT_EQ(scan(loaded), bothSidesOfPhotos) << kind;
+        loaded.onPage = nullptr;
+        EXPECT_EQ(scan(loaded).first, lettersFronts.first) << kind;
+    }
+    Application next("next");
+    EXPECT_EQ(scan(next), lettersFronts);
 }
 
 }  // namespace

@@ -53,12 +53,12 @@ constexpr PaperSize paperSizes[] = {
 
 constexpr LONG tolerance = 3;  // millimetres
 
-// Programs know a size by its English name, users by that of their language.
-bool IsCalled(std::string_view size, const std::string& name) {
-    if (EqualNoCase(size, name)) return true;
-    const auto known = std::ranges::find_if(
-        paperSizes, [&](std::string_view english) { return EqualNoCase(english, name); }, &PaperSize::name);
-    return EqualNoCase(size, Translated(known == std::end(paperSizes) ? name : known->name));
+// Settings files come from computers and users that speak other languages; some name the source by its number.
+const PaperSourceRow* FindPaperSource(const std::string& name) {
+    const auto row = std::ranges::find_if(paperSources, [&](const PaperSourceRow& row) {
+        return IsEngineText(row.name, name) || name == std::to_string(row.bit);
+    });
+    return row == paperSources.end() ? nullptr : &*row;
 }
 
 constexpr PaperAxis across{tag::ImageWidth, tag::XResolution};
@@ -84,36 +84,29 @@ int CScanSession::GetPaperSourceBits() const {
     return bits;
 }
 
-PaperSource CScanSession::GetPaperSource() {
-    const auto scanType = GetTag(tag::ScanType);
-    const auto row = std::ranges::find(paperSources, scanType, &PaperSourceRow::scanType);
-    const bool isSameFeeder = paperSource_ == DoubleSided && row != paperSources.end() && row->bit == Feeder;
-    if (row != paperSources.end() && !isSameFeeder) paperSource_ = row->bit;
-    return paperSource_;
+const PaperSourceRow* CScanSession::ChosenPaperSource() const {
+    const auto row = std::ranges::find(paperSources, GetTag(tag::ScanType), &PaperSourceRow::scanType);
+    return row == paperSources.end() ? nullptr : &*row;
 }
 
-std::string CScanSession::GetPaperSourceName() {
-    const auto row = std::ranges::find(paperSources, GetPaperSource(), &PaperSourceRow::bit);
-    return GetTag(tag::ScanType) == row->scanType ? EngineText(row->name) : "";
+// Nobody has chosen one, or the scanner has no way to choose by itself.
+bool CScanSession::IsAnySource(const std::string& name) const {
+    if (name.empty() || name == "0") return true;
+    const PaperSourceRow* row = FindPaperSource(name);
+    return row && row->bit == Automatic && !(GetPaperSourceBits() & Automatic);
 }
 
-void CScanSession::SetPaperSource(PaperSource source) {
-    const auto row = std::ranges::find(paperSources, source, &PaperSourceRow::bit);
-    if (row == paperSources.end()) return;
-    CheckResult(SetTag(tag::ScanType, row->scanType), EngineText(row->name));
-    paperSource_ = source;
-    SaveSettings();
+std::string CScanSession::GetPaperSource(const std::string& wanted) const {
+    const bool isAny = IsAnySource(wanted);
+    const PaperSourceRow* row = isAny ? ChosenPaperSource() : FindPaperSource(wanted);
+    return row ? EngineText(row->name) : isAny ? "" : wanted;
 }
 
-// Settings files come from computers and users that speak other languages; some name the source by its number.
-bool CScanSession::SelectPaperSource(const std::string& name) {
-    if (name == anyPaperSource) return true;
-    const auto row = std::ranges::find_if(paperSources, [&](const PaperSourceRow& row) {
-        return IsEngineText(row.name, name) || name == std::to_string(row.bit);
-    });
-    if (row == paperSources.end() || !(GetPaperSourceBits() & row->bit)) return false;
-    SetPaperSource(row->bit);
-    return true;
+void CScanSession::SetPaperSource(const std::string& name) {
+    if (IsAnySource(name)) return;
+    const PaperSourceRow* row = FindPaperSource(name);
+    if (!row || !(GetPaperSourceBits() & row->bit)) throw CWkException(TEXT_NO_PAPER_SOURCE, name);
+    if (GetTag(tag::ScanType) != row->scanType) CheckResult(SetTag(tag::ScanType, row->scanType), name);
 }
 
 std::vector<std::string> CScanSession::GetPaperSources() const {
@@ -125,7 +118,7 @@ std::vector<std::string> CScanSession::GetPaperSources() const {
     return names;
 }
 
-// --- Sizes. Drivers that know paper by name get names, others a size in pixels ---
+// --- Sizes ---
 
 LONG CScanSession::ToPixels(const PaperAxis& axis, LONG millimetres) const {
     Rational resolution;
@@ -150,7 +143,8 @@ LONG CScanSession::Limit(const PaperAxis& axis, LONG pixels) const {
     return pixels - pixels % std::max(step, 1);
 }
 
-std::string CScanSession::GetPaperSize() const {
+std::string CScanSession::GetPaperSize(const std::string& wanted) const {
+    if (!wanted.empty()) return Translated(InEnglish(wanted));
     if (!GetChoiceTexts(tag::PageSize).empty()) return GetTagText(tag::PageSize, 256);
     const LONG width = ToMillimetres(across, GetTag(across.size).value_or(0));
     const LONG length = ToMillimetres(along, GetTag(along.size).value_or(0));
@@ -161,28 +155,36 @@ std::string CScanSession::GetPaperSize() const {
     return size == std::end(paperSizes) ? paperSizes[0].name : size->name;
 }
 
-bool CScanSession::SetPaperSize(const std::string& name) {
-    const auto isMeant = [&](std::string_view size) { return IsCalled(size, name); };
-    if (const auto names = GetChoiceTexts(tag::PageSize); !names.empty()) {
-        const auto size = std::ranges::find_if(names, isMeant);
-        if (size == names.end()) return false;
-        CheckResult(driver_.record.Send(message::SetText, tag::PageSize, size->c_str()), name);
-    } else {
-        const auto size = std::ranges::find_if(paperSizes, isMeant, &PaperSize::name);
-        if (size == std::end(paperSizes)) return false;
+// Drivers that know paper by name get names, others a size in pixels. A size that isn't listed is as much of the next larger
+// one: only its length is cut, since sheets may lie in the middle of the feeder. While the driver finds the paper's edges by
+// itself it offers no choice, and keeps the name for later.
+std::string CScanSession::SetPaperSize(const std::string& name) {
+    const std::string english = InEnglish(name);
+    const auto isMeant = [&](const std::string& size) { return EqualNoCase(InEnglish(size), english); };
+    const auto choose = [&](const std::string& size) {
+        CheckResult(driver_.record.Send(message::SetText, tag::PageSize, size.c_str()), name);
+        return InEnglish(size);
+    };
+    const auto names = GetChoiceTexts(tag::PageSize);
+    if (const auto listed = std::ranges::find_if(names, isMeant); listed != names.end())
+        return choose(*listed);
+    if (names.size() == 1) return choose(english);
+    const auto size = std::ranges::find_if(paperSizes, isMeant, &PaperSize::name);
+    if (size == std::end(paperSizes)) throw CWkException(TEXT_PROPERTY_REFUSED, "PAPERSIZE");
+    if (names.empty()) {
         CheckResult(SetTag(across.size, Limit(across, ToPixels(across, size->width))), name);
-        CheckResult(SetTag(along.size, Limit(along, ToPixels(along, size->length))), name);
+    } else {
+        const PaperSize* page = &paperSizes[0];
+        for (const PaperSize& other : paperSizes) {
+            const bool isSmaller =
+                std::pair(other.width, other.length) < std::pair(page->width, page->length);
+            const bool holdsIt = size->width && other.width >= size->width && other.length >= size->length;
+            if (isSmaller && holdsIt && std::ranges::count(names, Translated(other.name))) page = &other;
+        }
+        choose(Translated(page->name));
     }
-    SaveSettings();
-    return true;
-}
-
-// What holds already isn't set again: that would undo the area that the user has chosen on it.
-void CScanSession::UsePaper(const Paper& paper) {
-    if (paper.source != GetPaperSourceName() && !SelectPaperSource(paper.source))
-        throw CWkException(TEXT_NO_PAPER_SOURCE, paper.source);
-    if (!paper.size.empty() && !IsCalled(GetPaperSize(), paper.size) && !SetPaperSize(paper.size))
-        throw CWkException(TEXT_PROPERTY_REFUSED, "PAPERSIZE");
+    if (size->length) CheckResult(SetTag(along.size, Limit(along, ToPixels(along, size->length))), name);
+    return size->name;
 }
 
 std::vector<std::string> CScanSession::GetPaperSizes() const {
@@ -196,4 +198,29 @@ std::vector<std::string> CScanSession::GetPaperSizes() const {
         if (size.width < width && size.length < length) names.push_back(size.name);
     }
     return names;
+}
+
+// --- Both ---
+
+Paper CScanSession::ChosenPaper() const {
+    const PaperSourceRow* source = ChosenPaperSource();
+    return {source ? EnglishText(source->name) : "", InEnglish(GetPaperSize())};
+}
+
+// What holds already isn't set again: that would undo the area that the user has chosen on it.
+void CScanSession::UsePaper(const Paper& paper) {
+    SetPaperSource(paper.source);
+    if (!paper.size.empty() && !EqualNoCase(InEnglish(GetPaperSize()), InEnglish(paper.size)))
+        SetPaperSize(paper.size);
+}
+
+// What a settings file wants is of no concern to other programs.
+Paper CScanSession::ChoosePaper(Paper paper) {
+    ReadSettings();
+    SetPaperSource(paper.source);
+    if (!paper.size.empty()) paper.size = SetPaperSize(paper.size);
+    driver_.record.Send(message::WriteSettings, 0, settingsFile);
+    const PaperSourceRow* source = FindPaperSource(paper.source);
+    if (source) paper.source = EnglishText(source->name);
+    return paper;
 }

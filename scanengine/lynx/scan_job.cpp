@@ -58,9 +58,14 @@ class Collector {
 }  // namespace
 
 // A batch feeds sheets while earlier ones are still being written, and begins without what an older one has
-// left. A single page pulls in no sheet that nobody has asked for; its back may be the next one.
+// left. A single page pulls in no sheet that nobody has asked for; its back may be the next one, unless another source has been
+// chosen since.
 void CScanSession::BeginScan(bool isSinglePage) {
-    if (!isSinglePage) Abandon();
+    const auto lastType = std::exchange(scanType_, GetTag(tag::ScanType));
+    if (!isSinglePage || lastType != scanType_) {
+        hasStack_ = false;
+        Abandon();
+    }
     SetTag(tag::ScanAhead, !isSinglePage);
     driver_.record.Send(message::SetLong, tag::YieldProcedure, reinterpret_cast<LPARAM>(&Patience::Yield));
     SetCompression();
@@ -88,7 +93,8 @@ bool CScanSession::ScanJob(PageImage& page, const std::string& fileName, bool& m
     Collector collector(driver_);
     CheckResult(collector.Begin(page), fileName);
     for (;;) {
-        if (!DetectPaper(more) || !wishes.isWanted()) return false;
+        hasStack_ = DetectPaper(more);
+        if (!hasStack_ || !wishes.isWanted()) return false;
         driver_.record.Send(message::SetText, tag::PageFile, fileName.c_str());
         const ResultWord result = RunPipe(wishes.isDropped);
         if (ErrorNumber(result) == error::NoPage) return false;
@@ -100,19 +106,21 @@ bool CScanSession::ScanJob(PageImage& page, const std::string& fileName, bool& m
     }
 }
 
-// Asks the scanner, where it can tell, before anything moves. A flatbed scans whatever lies there, once.
+// Asks the scanner, where it can tell, before anything moves. The glass gives whatever lies there, once: when it is chosen, or
+// when nothing is and no stack has come from the feeder.
 bool CScanSession::DetectPaper(bool& more) {
-    constexpr LONG hasFeeder = 1, tellsPaper = 0x10000;
+    constexpr LONG hasFeeder = 1, hasFlatbed = 2, tellsPaper = 0x10000, automatic = 0, flatbed = 2;
     if (scannerName_ == "TORVABIC") return true;
     OutputDebugString("Before ScanParam");
-    const LONG source = GetPaperSource(), feeder = GetTag(tag::Feeder).value_or(hasFeeder);
+    const LONG feeder = GetTag(tag::Feeder).value_or(hasFeeder);
     OutputDebugString("After ScanParam");
-    const bool isFlatbed = source == Flatbed || (source == Automatic && !(feeder & hasFeeder));
-    more = !isFlatbed;
+    more = !(scanType_ == flatbed || (scanType_ == automatic && !(feeder & hasFeeder)));
     if (!(feeder & tellsPaper)) return true;
     LONG answer = FeederNotAsked;
     CheckResult(driver_.record.Send(message::NextPage, 1, &answer), scannerName_);
-    return answer == PageWaiting || isFlatbed;
+    if (answer == PageWaiting) return true;
+    if (scanType_ == automatic && (feeder & hasFlatbed) && !hasStack_) more = false;
+    return !more;
 }
 
 ResultWord CScanSession::RunPipe(const std::function<bool()>& isDropped) {

@@ -8,11 +8,9 @@
 #include "platform/window/dialog.h"
 #include "platform/window/screen.h"
 #include "platform/window/wait_cursor.h"
-#include "scanengine/interfaces.h"
+#include "scanengine/lynx/paper_source_dialog.h"
 
 namespace {
-
-constexpr char settingsFile[] = "SETSCAN.INI";
 
 constexpr int micrReaderTag = 0x69B;
 constexpr int micrFormatTag = 0x69C;
@@ -105,6 +103,10 @@ void CScanSession::LoadDriver() {
     check(driver_.Open(scannerName_), "QelDrvLoad(\"" + scannerName_ + "\") failed");
     check(LW1_LinkModule(&driver_.record, 0, LPARAM{0}),
           "Error Initializing \"" + scannerName_ + "\" Scanner Driver");
+    ReadSettings();
+}
+
+void CScanSession::ReadSettings() {
     driver_.record.Send(message::ReadSettings, 0, settingsFile);
     // Each page gets a file of its own: the images of a folder may be of any kind.
     constexpr int mixedFormats = 1815;
@@ -118,18 +120,50 @@ void CScanSession::ReadMicrTags() {
     if (hasMicrReader_ && format == anyFormat) isE13b_.reset();
 }
 
-bool CScanSession::RunSetup(HWND owner, SetupMode mode) {
-    if (mode == SetupMode::ChooseScanner) {
-        if (QelDrvSelectScanner(owner) != 0) return false;
+bool CScanSession::RunSetup(HWND owner, SetupKind kind, Paper& paper) {
+    const auto fits = [&] {
+        try {
+            UsePaper(paper);
+            return true;
+        } catch (const CWkException&) {
+            return false;
+        }
+    };
+    if (kind == ChooseScanner) {
+        const ResultWord result = QelDrvSelectScanner(owner);
+        if (ErrorNumber(result) == error::Cancelled) return false;
+        CheckResult(result, settingsFile);
         SelectScanner(owner);
+        if (!fits()) paper = {};
         return true;
     }
     if (!HasScanner()) SelectScanner(owner);
+    const bool isKept = fits();
+    const Paper before = ChosenPaper();
+    const bool isSource = kind == ChoosePaperSource;
+    if (!(isSource ? ShowSourceDialog(owner) : ShowSettingsDialog(owner))) return false;
+    SaveSettings();
+    const Paper chosen = ChosenPaper();
+    if (!isKept) paper = {};
+    if (isSource || chosen.source != before.source) paper.source = chosen.source;
+    if (chosen.size != before.size) paper.size = chosen.size;
+    return true;
+}
+
+bool CScanSession::ShowSourceDialog(HWND owner) {
+    const PaperSourceRow* row = ChosenPaperSource();
+    PaperSource source = row ? row->bit : Automatic;
+    if (!ShowPaperSourceDialog(owner, GetPaperSourceBits() & ~DoubleSided, source)) return false;
+    SetPaperSource(std::to_string(source));
+    return true;
+}
+
+bool CScanSession::ShowSettingsDialog(HWND owner) {
     constexpr LPARAM reportsCancel = 4;
     for (bool isSecond = false;; isSecond = true) {
         if (driver_.record.Send(message::ShowSetupDialog, owner, 2 | reportsCancel) < 0) {
             // What he had accepted before, and didn't want when he was asked, doesn't hold either.
-            if (isSecond) driver_.record.Send(message::ReadSettings, 0, settingsFile);
+            if (isSecond) ReadSettings();
             return false;
         }
         if (IsSupportedFormat() || MessageBox(owner, EngineText(TEXT_COLOR_MODE).c_str(),
@@ -137,7 +171,6 @@ bool CScanSession::RunSetup(HWND owner, SetupMode mode) {
             break;
     }
     ReadMicrTags();
-    SaveSettings();
     return true;
 }
 

@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "runtime/lw1.h"
+#include "scanengine/interfaces.h"
 #include "scanengine/lynx/exception.h"
 #include "scanengine/lynx/micr.h"
 #include "scanengine/lynx/page_writer.h"
@@ -26,12 +27,10 @@ struct PaperSourceRow {
 };
 extern const std::vector<PaperSourceRow> paperSources;
 
-// In place of a paper source's name: nobody has chosen one, the scanner's own setting holds.
-inline constexpr std::string_view anyPaperSource = "0";
-
-// What an application wants to scan from. Names may be those of other languages; without a size that of the scanner holds.
+// What an application or its user has chosen to scan from. What nobody has chosen is empty, a source also "0": the scanner's
+// own setting holds.
 struct Paper {
-    std::string source{anyPaperSource};
+    std::string source{};
     std::string size{};
 };
 
@@ -47,8 +46,6 @@ struct PageWishes {
     std::function<bool()> isWanted;   // asked before any paper moves
     std::function<bool()> isDropped;  // asked all along, also by a driver that waits
 };
-
-enum class SetupMode { DriverSettings, ChooseScanner };
 
 // An open module of the runtime.
 class OpenModule {
@@ -69,6 +66,8 @@ class OpenModule {
 
 class CScanSession {
   public:
+    static constexpr char settingsFile[] = "SETSCAN.INI";
+
     CScanSession();
     ~CScanSession();
 
@@ -78,7 +77,8 @@ class CScanSession {
     void SelectScanner(HWND owner);
     void NeedScanner();  // the same without a question: who scans unattended gets an error
     bool HasScanner() const { return driver_.record.procedure; }
-    bool RunSetup(HWND owner, SetupMode mode);  // false when the user cancels
+    // False when the user cancels. What he chooses goes into `paper`, in English; the rest of it stays.
+    bool RunSetup(HWND owner, SetupKind kind, Paper& paper);
     bool HasMicrReader() const { return hasMicrReader_; }
 
     // --- Scanning (scan_job.cpp) ---
@@ -99,28 +99,34 @@ class CScanSession {
     int PagesAhead() const { return GetTag(tag::ScanAheadPages).value_or(0); }  // fed, but not delivered yet
     MicrLine GetMicrLine() const;
 
-    // --- Paper (paper.cpp). Sources and sizes go by the names that users see; false: there is none of that
-    // name. A source that has none is "" ---
+    // --- Paper (paper.cpp). What the application wants lies over the driver's own settings, and is put there before the
+    // driver begins something. Names are taken in any language and given in the user's; a source that has none is "" ---
 
     int GetPaperSourceBits() const;
-    PaperSource GetPaperSource();
-    std::string GetPaperSourceName();
-    void SetPaperSource(PaperSource source);
-    bool SelectPaperSource(const std::string& name);
     std::vector<std::string> GetPaperSources() const;
-
-    std::string GetPaperSize() const;
-    bool SetPaperSize(const std::string& name);
     std::vector<std::string> GetPaperSizes() const;
-
-    void UsePaper(const Paper& paper);
+    std::string GetPaperSource(const std::string& wanted) const;
+    std::string GetPaperSize(const std::string& wanted = {}) const;
+    void UsePaper(const Paper& paper);  // throws for what this scanner hasn't got
+    // For other programs, too, where the user may write his settings. Answers it in English.
+    Paper ChoosePaper(Paper paper);
 
   private:
     void LoadDriver();
     void UnloadDriver();
     void ReadMicrTags();
     bool IsSupportedFormat() const;
+    void ReadSettings();
     void SaveSettings();
+
+    const PaperSourceRow* ChosenPaperSource() const;
+    bool IsAnySource(const std::string& name) const;
+    void SetPaperSource(const std::string& name);
+    std::string SetPaperSize(const std::string& name);
+    Paper ChosenPaper() const;
+
+    bool ShowSourceDialog(HWND owner);
+    bool ShowSettingsDialog(HWND owner);
 
     void SetCompression();
     bool DetectPaper(bool& more);
@@ -139,7 +145,8 @@ class CScanSession {
     const bool writesRawPages_;  // by the user's settings: the engine doesn't compress
     std::string scannerName_;    // of the loaded driver
     OpenModule driver_;
-    PaperSource paperSource_ = Automatic;
+    std::optional<LONG> scanType_;  // of the last scan, whatever is chosen meanwhile
+    bool hasStack_ = false;         // it has brought a page, and not come to its end
     bool hasMicrReader_ = false;
     std::optional<bool> isE13b_ = false;  // nothing: the scanner reads either font
 };

@@ -6,7 +6,6 @@
 #include "platform/system/paths.h"
 #include "platform/window/dialog.h"
 #include "scanengine/lynx/pages.h"
-#include "scanengine/lynx/paper_source_dialog.h"
 
 CScanWorker::CScanWorker(Listeners& listeners, bool isSilent) : listeners_(listeners), isSilent_(isSilent) {
     scanThread_.Do([this] { session_.emplace(); });
@@ -127,37 +126,16 @@ void CScanWorker::Prepare(const ScanOrder& order, const std::string& folder) {
     session_->BeginScan(order.isSinglePage);
 }
 
-// --- Dialogs ---
-
-CScanWorker::DialogEnd CScanWorker::ShowDialog(HWND owner, const std::function<bool()>& show) {
-    DialogEnd end;
+bool CScanWorker::RunSetup(HWND owner, SetupKind kind, Paper& paper) {
+    bool isAccepted = false;
     scanThread_.DoTurningMessages([&] {
         try {
-            end.isAccepted = show();
-            if (!session_->HasScanner()) return;
-            end.paper.emplace().size = session_->GetPaperSize();
-            if (const std::string name = session_->GetPaperSourceName(); !name.empty())
-                end.paper->source = name;
+            isAccepted = session_->RunSetup(owner, kind, paper);
         } catch (...) {
             MessageBox(owner, CaughtException().what(), EngineText(TEXT_PRODUCT).c_str(), MB_ICONEXCLAMATION);
         }
     });
-    return end;
-}
-
-CScanWorker::DialogEnd CScanWorker::RunSetup(HWND owner, SetupMode mode) {
-    return ShowDialog(owner, [&] { return session_->RunSetup(owner, mode); });
-}
-
-CScanWorker::DialogEnd CScanWorker::ChooseSource(HWND owner) {
-    return ShowDialog(owner, [&] {
-        if (!session_->HasScanner()) session_->SelectScanner(owner);
-        PaperSource source = session_->GetPaperSource();
-        if (!ShowPaperSourceDialog(owner, session_->GetPaperSourceBits() & ~DoubleSided, source))
-            return false;
-        session_->SetPaperSource(source);
-        return true;
-    });
+    return isAccepted;
 }
 
 // --- Events ---

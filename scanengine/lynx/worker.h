@@ -39,14 +39,8 @@ class CScanWorker {
     // A batch takes no further sheet; who waits for a page waits no longer.
     void Stop() { ++stops_; }
 
-    // Each turns the message loop until the dialog has been closed, and answers the paper that holds then; nothing
-    // without a scanner. What goes wrong is shown to the operator.
-    struct DialogEnd {
-        bool isAccepted = false;
-        std::optional<Paper> paper{};
-    };
-    DialogEnd RunSetup(HWND owner, SetupMode mode);
-    DialogEnd ChooseSource(HWND owner);
+    // Turns the message loop until the dialog has been closed. What goes wrong is shown to the operator.
+    bool RunSetup(HWND owner, SetupKind kind, Paper& paper);
 
     // Asks the session of the selected scanner; also while a scan runs.
     template <typename Question>
@@ -63,7 +57,6 @@ class CScanWorker {
     void TakePages(const ScanOrder& order, int stopsBefore, PageWriter& writer);
     void ScanSinglePage(const ScanOrder& order, int stopsBefore, ScannedPage& page);  // its file has a name
     void Prepare(const ScanOrder& order, const std::string& folder);
-    DialogEnd ShowDialog(HWND owner, const std::function<bool()>& show);
 
     void Tell(std::function<void()> fire);
     void FireError(const CWkException& error) {
