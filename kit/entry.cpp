@@ -2,7 +2,9 @@
 
 #include "kit/dialogs/choice_texts.h"
 #include "kit/dialogs/control_states.h"
+#include "kit/driver_checks.h"
 #include "kit/module/catch_error.h"
+#include "kit/preview/preview_update.h"
 #include "kit/settings/table_faults.h"
 #include "platform/system/module.h"
 #include "runtime/lw1.h"
@@ -115,4 +117,25 @@ const DriverChecks& SDKCheckFunc() {
                 CatchError([&] { settings = ListSettings(driver, onlyKept); });
             }};
     return checks;
+}
+
+ExportTable KitExports() {
+    return {
+        {"QelMain", QelMain, 1},
+        {"SDKCheckFunc", SDKCheckFunc},
+        {"SDKUpdatePreviewFunc", SDKUpdatePreviewFunc},
+        {"SDKDialogFunc", SDKDialogFunc},
+        {"SDKDefaultFunc", SDKDefaultFunc},
+        {"SDKDefaultChildrenFunc", SDKDefaultChildrenFunc},
+        {"SDKShowDialogFunc", SDKShowDialogFunc},
+        {"SDKNetworkDialogFunc", SDKNetworkDialogFunc},
+        {"SDKShareScannerFunc", SDKShareScannerFunc},
+        {"SDKStopSharingFunc", SDKStopSharingFunc},
+        {"SDKGammaMonoReadFunc", SDKGammaReadFunc<1387, 1371>},
+        {"SDKGammaRedReadFunc", SDKGammaReadFunc<1384, 1368>},
+        {"SDKGammaGreenReadFunc", SDKGammaReadFunc<1385, 1369>},
+        {"SDKGammaBlueReadFunc", SDKGammaReadFunc<1386, 1370>},
+        {"SDKDitherAReadFunc", SDKDitherReadFunc<1352, 1304, 1336>},
+        {"SDKDitherBReadFunc", SDKDitherReadFunc<1353, 1305, 1337>},
+    };
 }

@@ -2,15 +2,12 @@
 #include "platform/system/module.h"
 #include "runtime/lw1.h"
 
-const ModuleExport moduleExports[] = {
-    {"QelmInitialize", 0, ExportedFunction(&LW1_Attach)},
-    {"QelmDone", 0, ExportedFunction(&LW1_Detach)},
-    {"QelmPageNew", 0, ExportedFunction(&LW1_OpenPage)},
-    {"QelmPageGet", 0, ExportedFunction(&LW1_GetPageTag)},
-    {"QelmPageFree", 0, ExportedFunction(&LW1_ReleasePage)},
-    {"QelmSettingsNew", 0, ExportedFunction(&LW1_OpenTagSet)},
-    {"QelmSettingsSet", 0, ExportedFunction(&LW1_SetTagSetValue)},
-    {"QelmSettingsFree", 0, ExportedFunction(&LW1_ReleaseTagSet)},
-    {"QelmRectPaint", 0, ExportedFunction(&LW1_PaintPage)},
-};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {
+        {"QelmInitialize", LW1_Attach},          {"QelmDone", LW1_Detach},
+        {"QelmPageNew", LW1_OpenPage},           {"QelmPageGet", LW1_GetPageTag},
+        {"QelmPageFree", LW1_ReleasePage},       {"QelmSettingsNew", LW1_OpenTagSet},
+        {"QelmSettingsSet", LW1_SetTagSetValue}, {"QelmSettingsFree", LW1_ReleaseTagSet},
+        {"QelmRectPaint", LW1_PaintPage},
+    };
+}

@@ -1,13 +1,11 @@
 // Exports that only hand their arguments on to what another module has under a name:
 //
 //     struct Engine { static int Call(const char* name, auto... arguments); };
-//     {"LampOff", 0, Forwarded<Engine, "LampOff">()},
-//     {"GetADFStatus", 0, Forwarded<Engine, "GetADFStatus", BYTE*>()},
+//     {"LampOff", Forwarded<Engine, "LampOff">},
+//     {"GetADFStatus", Forwarded<Engine, "GetADFStatus", BYTE*>},
 #pragma once
 
 #include <algorithm>
-
-#include "platform/system/module.h"
 
 namespace twain {
 
@@ -18,13 +16,8 @@ struct FunctionName {
 };
 
 template <typename To, FunctionName name, typename... Arguments>
-int Forward(Arguments... arguments) {
+int Forwarded(Arguments... arguments) {
     return To::Call(name.text, arguments...);
-}
-
-template <typename To, FunctionName name, typename... Arguments>
-FARPROC Forwarded() {
-    return ExportedFunction(&Forward<To, name, Arguments...>);
 }
 
 }  // namespace twain

@@ -132,12 +132,12 @@ std::string TypedName(HWND dialog) {
 
 }  // namespace
 
-LRESULT PreferenceStart(SDKDriverBaseC* driver, LPARAM dialog) {
+static LRESULT PreferenceStart(SDKDriverBaseC* driver, LPARAM dialog) {
     SetDlgItemText(Window(dialog), nameField, driver->GetTagByName("UserPreference").GetAscii().c_str());
     return 0;
 }
 
-LRESULT PreferenceExit(SDKDriverBaseC* driver, LPARAM dialog) {
+static LRESULT PreferenceExit(SDKDriverBaseC* driver, LPARAM dialog) {
     const std::string name = TypedName(Window(dialog));
     PreferenceUser& user = UserOf(*driver);
     const auto write = [&](const std::string& key) { return user.WritePreference(key); };
@@ -146,11 +146,17 @@ LRESULT PreferenceExit(SDKDriverBaseC* driver, LPARAM dialog) {
     return 0;
 }
 
-LRESULT DeletePreference(SDKDriverBaseC* driver, LPARAM button) {
+static LRESULT DeletePreference(SDKDriverBaseC* driver, LPARAM button) {
     SDKTagBaseC& preference = driver->GetTagByName("UserPreference");
     if (UserOf(*driver).PreferencesOfUser().Delete(GetParent(Window(button)), preference.GetAscii()))
         preference.SetCellAscii("");
     return 0;
+}
+
+ExportTable PreferenceDialogs() {
+    return {{"PREFERENCEDIALOG_start", PreferenceStart},
+            {"PREFERENCEDIALOG_exit", PreferenceExit},
+            {"SDKDeletePreference", DeletePreference}};
 }
 
 }  // namespace brisca

@@ -1,7 +1,7 @@
 // Settings that users save under names, a registry key for each: "Software\...\Preference\Night shift".
 //
 // A driver with them derives from PreferenceUser, has the three settings below, the last one at the end of its table (what
-// it restores takes the chosen name away, and this brings it back), and exports the dialogs' functions:
+// it restores takes the chosen name away, and this brings it back), and exports PreferenceDialogs():
 //
 //     {.name = "AddUserPreferenceEnabled", .choice = List({0, 1}), .enabled = CanAddPreference},
 //     {.name = "UserPreferenceEnabled", .choice = List({0, 1}), .enabled = HasPreference},
@@ -67,14 +67,6 @@ std::vector<Setting> Noticed(std::vector<Setting> rows, bool (*isKept)(const Set
 
 // ---- PREFERENCEDIALOG (preference.rc), and a button that deletes the chosen one
 
-LRESULT PreferenceStart(SDKDriverBaseC* driver, LPARAM dialog);
-LRESULT PreferenceExit(SDKDriverBaseC* driver, LPARAM dialog);
-LRESULT DeletePreference(SDKDriverBaseC* driver, LPARAM button);
-
-#define PREFERENCE_EXPORTS                                                            \
-    {"_PREFERENCEDIALOG_start@8", 0, ExportedFunction(&brisca::PreferenceStart)},     \
-        {"_PREFERENCEDIALOG_exit@8", 0, ExportedFunction(&brisca::PreferenceExit)}, { \
-        "SDKDeletePreference", 0, ExportedFunction(&brisca::DeletePreference)         \
-    }
+ExportTable PreferenceDialogs();
 
 }  // namespace brisca

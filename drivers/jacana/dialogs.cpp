@@ -1,5 +1,6 @@
 // What the dialogs do beside showing settings.
-#include "drivers/jacana/callbacks.h"
+#include "drivers/jacana/driver.h"
+#include "kit/entry.h"
 #include "platform/drawing/gdi.h"
 #include "platform/window/painting.h"
 #include "platform/window/wait_cursor.h"
@@ -31,7 +32,7 @@ int JacanaDriverC::LoadDitherFile(SDKTagBaseC* data, SDKTagBaseC* length, SDKTag
     return ReadTable([&] { return SDKDriverBaseC::LoadDitherFile(data, length, width, owner); });
 }
 
-LRESULT MoreStart(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT MoreStart(SDKDriverBaseC* driver, LPARAM) {
     driver->State().dialogFlags |= DialogShowsPreview;
     return 0;
 }
@@ -50,33 +51,33 @@ LRESULT BeginWith(SDKDriverBaseC* driver, int part) {
 
 }  // namespace
 
-LRESULT AreaStart(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT AreaStart(SDKDriverBaseC* driver, LPARAM) {
     return BeginWith(driver, 0);
 }
 
-LRESULT SectionStart(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT SectionStart(SDKDriverBaseC* driver, LPARAM) {
     return BeginWith(driver, 1);
 }
 
-LRESULT PlaceExit(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT PlaceExit(SDKDriverBaseC* driver, LPARAM) {
     for (const char* name : place) driver->GetTagByName(name).RestoreValues();
     return 0;
 }
 
 // ---- The scanner tests itself. The dialog stays to tell that all is well
 
-LRESULT DiagnoseFunc(SDKDriverBaseC* driver, LPARAM window) {
+static LRESULT DiagnoseFunc(SDKDriverBaseC* driver, LPARAM window) {
     driver->RunInnerDialog(GetParent(static_cast<HWND>(window)), "DIAGWAITDIALOG");
     return 0;
 }
 
-LRESULT DiagnoseStart(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT DiagnoseStart(SDKDriverBaseC* driver, LPARAM) {
     driver->GetTagByName("ShowDiagDone").SetLong(0, 0);
     driver->UpdateControls(true);
     return 0;
 }
 
-LRESULT DiagnoseExit(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT DiagnoseExit(SDKDriverBaseC* driver, LPARAM) {
     SDKTagBaseC& isDone = driver->GetTagByName("ShowDiagDone");
     if (isDone.GetLong()) return 0;
     {
@@ -91,7 +92,7 @@ LRESULT DiagnoseExit(SDKDriverBaseC* driver, LPARAM) {
 // ---- Endorser
 
 // What can't be printed keeps the dialog open.
-LRESULT EndorserExit(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT EndorserExit(SDKDriverBaseC* driver, LPARAM) {
     if (!driver->GetTagLong("EndorserStringEnable")) return 0;
     const auto check = [&] {
         if (Jacana(driver).GetEndorserText().empty()) throw error::InvalidEndorserText;
@@ -99,20 +100,20 @@ LRESULT EndorserExit(SDKDriverBaseC* driver, LPARAM) {
     return Attempt(*driver, check) ? 0 : error::Cancelled;
 }
 
-LRESULT TestEndorser(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT TestEndorser(SDKDriverBaseC* driver, LPARAM) {
     const WaitCursor wait;
     Jacana(driver).TestEndorser();
     return 0;
 }
 
-LRESULT ReplaceInk(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT ReplaceInk(SDKDriverBaseC* driver, LPARAM) {
     Jacana(driver).ResetInkCounter();
     return 0;
 }
 
 // ---- About
 
-LRESULT ShowLogo(SDKDriverBaseC*, int, HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+static LRESULT ShowLogo(SDKDriverBaseC*, int, HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
     if (message != WM_PAINT) return DefWindowProc(window, message, wParam, lParam);
     PAINTSTRUCT paint;
     const HDC dc = BeginPaint(window, &paint), picture = CreateCompatibleDC(dc);
@@ -128,4 +129,31 @@ LRESULT ShowLogo(SDKDriverBaseC*, int, HWND window, UINT message, WPARAM wParam,
     DeleteDC(picture);
     EndPaint(window, &paint);
     return 0;
+}
+
+ExportTable ModuleExports() {
+    return {
+        KitExports(),
+        {"MOREDIALOG_start", MoreStart},
+        {"MOREDIALOG_exit", NothingToDo},
+        {"MOREDIALOG_exitcancel", NothingToDo},
+        {"AREADIALOG_start", AreaStart},
+        {"AREADIALOG_exit", PlaceExit},
+        {"AREADIALOG_exitcancel", PlaceExit},
+        {"SECTIONDIALOG_start", SectionStart},
+        {"SECTIONDIALOG_exit", PlaceExit},
+        {"SECTIONDIALOG_exitcancel", PlaceExit},
+        {"DiagnoseFunc", DiagnoseFunc},
+        {"DIAGWAITDIALOG_start", DiagnoseStart},
+        {"DIAGWAITDIALOG_exit", DiagnoseExit},
+        {"IMPRINTERDIALOG_exit", EndorserExit},
+        {"StaticTestEndorserFunc", TestEndorser},
+        {"StaticEndorserInkFunc", ReplaceInk},
+        {"LogoFunc", ShowLogo},
+        {"GammaRedFunc", SDKGammaReadFunc<1384, 1368>},
+        {"GammaGreenFunc", SDKGammaReadFunc<1385, 1369>},
+        {"GammaBlueFunc", SDKGammaReadFunc<1386, 1370>},
+        {"DitherAFunc", SDKDitherReadFunc<1352, 1304, 1336>},
+        {"DitherBFunc", SDKDitherReadFunc<1353, 1305, 1337>},
+    };
 }

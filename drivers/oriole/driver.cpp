@@ -52,15 +52,14 @@ constexpr auto LoadCurve = LoadTable<SDKGammaReadFunc<data, length>, "Gamma", "4
 
 }  // namespace
 
-const ModuleExport moduleExports[] = {
-    KIT_EXPORTS,
-    {"_cmdGammaGray@8", 0, ExportedFunction(LoadCurve<1387, 1371>)},
-    {"_cmdGammaRed@8", 0, ExportedFunction(LoadCurve<1384, 1368>)},
-    {"_cmdGammaGreen@8", 0, ExportedFunction(LoadCurve<1385, 1369>)},
-    {"_cmdGammaBlue@8", 0, ExportedFunction(LoadCurve<1386, 1370>)},
-    {"_cmdDitherA@8", 0,
-     ExportedFunction(&LoadTable<SDKDitherReadFunc<1352, 1304, 1336>, "Dither", "Own pattern A">)},
-    {"_cmdDitherB@8", 0,
-     ExportedFunction(&LoadTable<SDKDitherReadFunc<1353, 1305, 1337>, "Dither", "Own pattern B">)},
-};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {
+        KitExports(),
+        {"cmdGammaGray", LoadCurve<1387, 1371>},
+        {"cmdGammaRed", LoadCurve<1384, 1368>},
+        {"cmdGammaGreen", LoadCurve<1385, 1369>},
+        {"cmdGammaBlue", LoadCurve<1386, 1370>},
+        {"cmdDitherA", LoadTable<SDKDitherReadFunc<1352, 1304, 1336>, "Dither", "Own pattern A">},
+        {"cmdDitherB", LoadTable<SDKDitherReadFunc<1353, 1305, 1337>, "Dither", "Own pattern B">},
+    };
+}

@@ -69,7 +69,7 @@ bool OstrelFeederC::AwaitCompletion(int seconds, const Progress& goesOn) {
 
 static constexpr int bar = 1167;
 
-LRESULT CalibrationStart(SDKDriverBaseC* driver, LPARAM dialog) {
+static LRESULT CalibrationStart(SDKDriverBaseC* driver, LPARAM dialog) {
     ShowWindow(GetDlgItem(static_cast<HWND>(dialog), bar), SW_HIDE);
     driver->GetTagByName("CalMode").SetLong(0, 0);
     driver->UpdateControls(true);
@@ -77,11 +77,11 @@ LRESULT CalibrationStart(SDKDriverBaseC* driver, LPARAM dialog) {
 }
 
 // While it runs only Cancel closes the dialog.
-LRESULT CalibrationExit(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT CalibrationExit(SDKDriverBaseC* driver, LPARAM) {
     return Feeder(driver).isCalibrating ? error::Cancelled : 0;
 }
 
-LRESULT CalibrateDevice(SDKDriverBaseC* driver, LPARAM window) {
+static LRESULT CalibrateDevice(SDKDriverBaseC* driver, LPARAM window) {
     constexpr int status = 1168, start = 1178;
     const char* order = Feeder(driver).GetCalibration();
     if (!order) return error::General;
@@ -135,7 +135,7 @@ int CalibrateAfter(SDKDriverBaseC& driver, int question, std::string_view order)
     });
 }
 
-LRESULT TestPrinter(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT TestPrinter(SDKDriverBaseC* driver, LPARAM) {
     constexpr int name = 128;
     OstrelFeederC& feeder = Feeder(driver);
     const int answer =
@@ -146,4 +146,14 @@ LRESULT TestPrinter(SDKDriverBaseC* driver, LPARAM) {
     const DeviceClaim claim = ClaimPlace(feeder.Device());
     feeder.PrintTestPage();
     return 0;
+}
+
+ExportTable CalibrationDialogs() {
+    return {
+        {"DLG_CALIBRATE_start", CalibrationStart},
+        {"DLG_CALIBRATE_exit", CalibrationExit},
+        {"DLG_CALIBRATE_exitcancel", NothingToDo},
+        {"CalibrateDevice", CalibrateDevice},
+        {"PrinterTest", TestPrinter},
+    };
 }

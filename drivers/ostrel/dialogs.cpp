@@ -1,16 +1,22 @@
 // Dialogs show cameras where applications know pictures: both are brought in line when the scanner's settings open and
 // close.
-#include "drivers/ostrel/callbacks.h"
+#include "drivers/ostrel/driver.h"
 #include "drivers/ostrel/imprinter.h"
+#include "drivers/ostrel/list_rows.h"
 #include "drivers/ostrel/pictures.h"
 #include "drivers/ostrel/settings.h"
-#include "kit/dialogs/dialog_engine.h"
+#include "kit/dialogs/button_functions.h"
+#include "platform/controls/common_controls.h"
 #include "platform/dialogs/common_dialogs.h"
 #include "platform/system/sound.h"
 #include "platform/window/dialog.h"
 #include "platform/window/wait_cursor.h"
 
 namespace {
+
+OstrelDriverC& Ostrel(SDKDriverBaseC* driver) {
+    return static_cast<OstrelDriverC&>(*driver);
+}
 
 void Set(SDKDriverBaseC& driver, const char* name, TagLong value) {
     if (SDKTagBaseC* tag = driver.FindTagByName(name)) tag->SetLong(0, value);
@@ -105,25 +111,25 @@ void ShowSettings(OstrelDriverC& driver) {
 
 }  // namespace
 
-LRESULT SetupStart(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT SetupStart(SDKDriverBaseC* driver, LPARAM) {
     Ostrel(driver).windowOutsideDialogs = driver->GetTagLong("Window");
     ShowSettings(Ostrel(driver));
     return 0;
 }
 
-LRESULT SetupExit(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT SetupExit(SDKDriverBaseC* driver, LPARAM) {
     for (const Side& side : sides) ApplySide(Ostrel(driver), side);
     Set(*driver, "Window", Ostrel(driver).windowOutsideDialogs);
     Ostrel(driver).TellScanner();
     return 0;
 }
 
-LRESULT SetupCancel(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT SetupCancel(SDKDriverBaseC* driver, LPARAM) {
     Set(*driver, "Window", Ostrel(driver).windowOutsideDialogs);
     return 0;
 }
 
-LRESULT RestoreDefaults(SDKDriverBaseC* driver, LPARAM dialog) {
+static LRESULT RestoreDefaults(SDKDriverBaseC* driver, LPARAM dialog) {
     const WaitCursor patience;
     SDKDefaultFunc(driver, dialog);
     ShowSettings(Ostrel(driver));
@@ -132,19 +138,19 @@ LRESULT RestoreDefaults(SDKDriverBaseC* driver, LPARAM dialog) {
 
 // ---- Black and white, as light or dark as most people want it
 
-LRESULT ThresholdLighten(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT ThresholdLighten(SDKDriverBaseC* driver, LPARAM) {
     return Set(*driver, "Brightness", -2), 0;
 }
-LRESULT ThresholdNormal(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT ThresholdNormal(SDKDriverBaseC* driver, LPARAM) {
     return Set(*driver, "Brightness", -1), 0;
 }
-LRESULT ThresholdDarken(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT ThresholdDarken(SDKDriverBaseC* driver, LPARAM) {
     return Set(*driver, "Brightness", 0), 0;
 }
 
 // ---- One side like the other
 
-LRESULT CopyPicture(SDKDriverBaseC* driver, LPARAM window) {
+static LRESULT CopyPicture(SDKDriverBaseC* driver, LPARAM window) {
     const auto from = static_cast<int>(driver->GetTagLong("Window"));
     const bool isBack = from < 0, isBitonal = IsBitonalWindow(*driver, from);
     const int otherSide = isBack ? 1 : -1;
@@ -164,7 +170,7 @@ LRESULT CopyPicture(SDKDriverBaseC* driver, LPARAM window) {
 }
 
 // Areas of endless paper are the same in all pictures.
-LRESULT AreaExit(SDKDriverBaseC* driver, LPARAM dialog) {
+static LRESULT AreaExit(SDKDriverBaseC* driver, LPARAM dialog) {
     constexpr int endless = 2;
     SDKTagBaseC& window = driver->GetTagByName("Window");
     std::vector<int> alike;
@@ -185,7 +191,7 @@ LRESULT AreaExit(SDKDriverBaseC* driver, LPARAM dialog) {
 
 // ---- The alarm
 
-LRESULT ChooseSound(SDKDriverBaseC* driver, LPARAM window) {
+static LRESULT ChooseSound(SDKDriverBaseC* driver, LPARAM window) {
     SDKTagBaseC& sound = driver->GetTagByName("SoundFile");
     OPENFILENAME choice{.hwndOwner = static_cast<HWND>(window),
                         .lpstrFilter = "Wave Files\0*.wav\0",
@@ -199,13 +205,13 @@ LRESULT ChooseSound(SDKDriverBaseC* driver, LPARAM window) {
 
 // ---- The imprinter
 
-LRESULT ImprinterStart(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT ImprinterStart(SDKDriverBaseC* driver, LPARAM) {
     driver->State().openDialogs |= ImprinterDialog;
     SheetImprint(Ostrel(driver), driver->GetTagByName("ImprinterFormat").GetCellAscii()).AdoptFormat();
     return 0;
 }
 
-LRESULT ImprinterExit(SDKDriverBaseC* driver, LPARAM dialog) {
+static LRESULT ImprinterExit(SDKDriverBaseC* driver, LPARAM dialog) {
     const bool prints = driver->GetTagLong("ImprinterEnable") != 0;
     if (const int problem = prints ? CatchError([&] { SheetImprint(Ostrel(driver)).Compile(); }) : 0) {
         const std::string text = LocalisedText(-problem);
@@ -218,7 +224,58 @@ LRESULT ImprinterExit(SDKDriverBaseC* driver, LPARAM dialog) {
     return InnerExit(driver, dialog);
 }
 
-LRESULT ImprinterCancel(SDKDriverBaseC* driver, LPARAM dialog) {
+static LRESULT ImprinterCancel(SDKDriverBaseC* driver, LPARAM dialog) {
     driver->State().openDialogs &= ~unsigned{ImprinterDialog};
     return InnerCancel(driver, dialog);
+}
+
+// ---- About the scanner
+
+static LRESULT AboutStart(SDKDriverBaseC* driver, LPARAM dialog) {
+    constexpr int listItem = 1133;
+    const HWND list = GetDlgItem(static_cast<HWND>(dialog), listItem);
+    SendMessage(list, LVM_SETEXTENDEDLISTVIEWSTYLE, LVS_EX_FULLROWSELECT, LVS_EX_FULLROWSELECT);
+    AddListColumn(list, "Item");
+    AddListColumn(list, "Description");
+    if (!driver->State().started) {
+        AddListRow(list, {Localised("<<Not available>>")});
+        return 0;
+    }
+    AddListRow(list, {Localised("Model"), driver->GetTag(tag::ScannerId).GetValueText()});
+    for (const ScannerFact& fact : Ostrel(driver).Describe())
+        AddListRow(list, {Localised(fact.item), Localised(fact.description)});
+    return 0;
+}
+
+ExportTable OstrelDialogs() {
+    return {
+        {"ABOUTDIALOG_start", AboutStart},
+        {"SETDIALOG_start", SetupStart},
+        {"SETDIALOG_exit", SetupExit},
+        {"SETDIALOG_exitcancel", SetupCancel},
+        {"MOREDIALOG_start", SetupStart},
+        {"MOREDIALOG_exit", SetupExit},
+        {"MOREDIALOG_exitcancel", SetupCancel},
+        {"ThresholdLighten", ThresholdLighten},
+        {"ThresholdNormal", ThresholdNormal},
+        {"ThresholdDarken", ThresholdDarken},
+        {"DefaultFunc", RestoreDefaults},
+        {"CopyWindow", CopyPicture},
+        {"GetSound", ChooseSound},
+        {"AREADIALOG_start", NothingToDo},
+        {"AREADIALOG_exit", AreaExit},
+        {"AREADIALOG_exitcancel", InnerCancel},
+        {"MOREDIALOGEX_exit", InnerExit},
+        {"MOREDIALOGEX_exitcancel", InnerCancel},
+        {"DLG_COLORDROPOUT_exit", InnerExit},
+        {"DLG_COLORDROPOUT_exitcancel", InnerCancel},
+        {"DLG_PATCHBATCH_exit", InnerExit},
+        {"DLG_PATCHBATCH_exitcancel", InnerCancel},
+        {"DLG_SCANNERCONTROL_start", NothingToDo},
+        {"DLG_SCANNERCONTROL_exit", InnerExit},
+        {"DLG_SCANNERCONTROL_exitcancel", InnerCancel},
+        {"DLG_IMPRINTER_start", ImprinterStart},
+        {"DLG_IMPRINTER_exit", ImprinterExit},
+        {"DLG_IMPRINTER_exitcancel", ImprinterCancel},
+    };
 }

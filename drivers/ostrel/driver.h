@@ -12,7 +12,7 @@
 //     cameras.cpp        four cameras, and which pictures of a sheet they make
 //     lengths.cpp        lengths as users type and read them
 //     colour_tables.cpp  tone curves in files
-//     dialogs*.cpp       what dialogs call (callbacks.h)
+//     dialogs.cpp        what dialogs call by name
 //
 // Rules of settings reach it with DriverOf<OstrelDriverC>(tag).
 #pragma once
@@ -25,6 +25,7 @@
 #include "drivers/ostrel/warm_up.h"
 #include "kit/driver/driver.h"
 #include "kit/settings/standard_settings.h"
+#include "platform/system/module.h"
 
 // The drivers number what "Cropping" and "CroppingType" can be each in their own way.
 struct CroppingNumbers {
@@ -40,6 +41,7 @@ inline constexpr int DoubleFeed = -4765;
 inline constexpr LANGID languagesOfUsa[] = {0x0409}, languagesOfNorthAmerica[] = {0x0409, 0x1009};
 
 CapabilityTable OstrelAbilities();  // behind each driver's own rows (abilities.cpp)
+ExportTable OstrelDialogs();        // what dialogs call by name (dialogs.cpp)
 
 struct OstrelTables {
     CapabilityTable (*models)();

@@ -1,6 +1,5 @@
-#include "drivers/quail/callbacks.h"
-
-#include "kit/dialogs/button_functions.h"
+// The set-up dialog shows brightness and contrast in percent.
+#include "kit/entry.h"
 
 namespace {
 
@@ -16,14 +15,14 @@ TagLong ToPercent(TagLong level) {
 }  // namespace
 
 // Also what is switched off for now: the user may choose another kind of image.
-LRESULT SetupStart(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT SetupStart(SDKDriverBaseC* driver, LPARAM) {
     for (const auto& [percent, level] : tones)
         driver->GetTagByName(percent).SetCellLong(0, ToPercent(driver->GetTagByName(level).GetCellLong()));
     return 0;
 }
 
 // Levels between two percentages stay, unless the user has changed them, and so does what is switched off.
-LRESULT SetupExit(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT SetupExit(SDKDriverBaseC* driver, LPARAM) {
     for (const auto& [percent, level] : tones) {
         const TagLong chosen = driver->GetTagLong(percent);
         if (driver->GetTagByName(percent).IsEnabled() && chosen != ToPercent(driver->GetTagLong(level)))
@@ -33,8 +32,17 @@ LRESULT SetupExit(SDKDriverBaseC* driver, LPARAM) {
 }
 
 // In black and white the contrast is switched off and would keep its value.
-LRESULT SetToDefaults(SDKDriverBaseC* driver, LPARAM dialog) {
+static LRESULT SetToDefaults(SDKDriverBaseC* driver, LPARAM dialog) {
     driver->GetTagByName("UIMode").SetLong(0, 1);
     driver->GetTagByName("UIContrast").ResetAllCells();
     return SDKDefaultFunc(driver, dialog);
+}
+
+ExportTable ModuleExports() {
+    return {
+        KitExports(),
+        {"SETDIALOG_start", SetupStart},
+        {"SETDIALOG_exit", SetupExit},
+        {"TarvoDefaultFunc", SetToDefaults},
+    };
 }

@@ -1,7 +1,5 @@
-// The driver's life, its connection to the scanner, and what the runtime and the dialogs find by name.
+// The driver's life and its connection to the scanner.
 #include "drivers/quail/driver.h"
-#include "drivers/quail/callbacks.h"
-#include "kit/entry.h"
 #include "platform/system/ini.h"
 #include "platform/system/paths.h"
 #include "platform/system/text.h"
@@ -59,11 +57,3 @@ void QuailDriverC::OnClose() {
 std::unique_ptr<SDKDriverBaseC> CreateDriver() {
     return std::make_unique<QuailDriverC>();
 }
-
-const ModuleExport moduleExports[] = {
-    KIT_EXPORTS,
-    {"_SETDIALOG_start@8", 0, ExportedFunction(&SetupStart)},
-    {"_SETDIALOG_exit@8", 0, ExportedFunction(&SetupExit)},
-    {"_TarvoDefaultFunc@8", 0, ExportedFunction(&SetToDefaults)},
-};
-const std::size_t moduleExportCount = std::size(moduleExports);

@@ -1,10 +1,13 @@
 // What the dialogs do beside showing settings. Some of their settings stand for others that applications
-// know: they are brought in line when a dialog opens, and taken over at OK.
+// know: they are brought in line when a dialog opens, and taken over at OK. With Shift held, OK and Cancel in an inner
+// dialog close the one around it too.
 #include <algorithm>
 
-#include "drivers/ruvudaz/callbacks.h"
+#include "drivers/ruvudaz/driver.h"
 #include "drivers/ruvudaz/scan_type.h"
 #include "drivers/ruvudaz/settings.h"
+#include "drivers/ruvudaz/settings_tone.h"
+#include "kit/dialogs/button_functions.h"
 #include "platform/system/meanwhile.h"
 #include "platform/window/dialog.h"
 
@@ -64,12 +67,12 @@ void ShowSettingsInDialog(RuvudazDriverC& driver) {
           driver.GetTagByName("EndorserSelection"), &Pair::interface, imprintDirections);
 }
 
-LRESULT SetupStart(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT SetupStart(SDKDriverBaseC* driver, LPARAM) {
     ShowSettingsInDialog(Ruvudaz(driver));
     return 0;
 }
 
-LRESULT SetupExit(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT SetupExit(SDKDriverBaseC* driver, LPARAM) {
     rules::FollowModeOfDialog(*driver);
     const UnrestrictedSettings also(*driver);
     Carry(driver->GetTagByName("EndorserSelection"), &Pair::interface,
@@ -77,23 +80,23 @@ LRESULT SetupExit(SDKDriverBaseC* driver, LPARAM) {
     return 0;
 }
 
-LRESULT MoreStart(SDKDriverBaseC* driver, LPARAM dialog) {
+static LRESULT MoreStart(SDKDriverBaseC* driver, LPARAM dialog) {
     driver->State().openDialogs |= MoreDialog;
     return SetupStart(driver, dialog);
 }
 
-LRESULT MoreExit(SDKDriverBaseC* driver, LPARAM dialog) {
+static LRESULT MoreExit(SDKDriverBaseC* driver, LPARAM dialog) {
     SetupExit(driver, dialog);
     driver->State().openDialogs &= ~MoreDialog;
     return InnerExit(driver, dialog);
 }
 
-LRESULT MoreCancel(SDKDriverBaseC* driver, LPARAM dialog) {
+static LRESULT MoreCancel(SDKDriverBaseC* driver, LPARAM dialog) {
     driver->State().openDialogs &= ~MoreDialog;
     return InnerCancel(driver, dialog);
 }
 
-LRESULT MoreExStart(SDKDriverBaseC* driver, LPARAM dialog) {
+static LRESULT MoreExStart(SDKDriverBaseC* driver, LPARAM dialog) {
     constexpr int flatbedSpeed = 1351, lineHeight = 15;
     const HWND window = static_cast<HWND>(dialog);
     if (GetDlgItem(window, flatbedSpeed) && !Ruvudaz(driver).Model().hasFlatbed) Shorten(window, lineHeight);
@@ -103,15 +106,40 @@ LRESULT MoreExStart(SDKDriverBaseC* driver, LPARAM dialog) {
     return 0;
 }
 
-LRESULT MoreExExit(SDKDriverBaseC* driver, LPARAM dialog) {
+static LRESULT MoreExExit(SDKDriverBaseC* driver, LPARAM dialog) {
     driver->GetTagByName("SleepTimer").SetLong(0, driver->GetTagLong("UISleepTimer"));
     return InnerExit(driver, dialog);
 }
 
 // ---- Buttons
 
-LRESULT MyDefaultFunc(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT MyDefaultFunc(SDKDriverBaseC* driver, LPARAM) {
     driver->ResetTags(0);
     driver->UpdateControls(true);
     return 0;
+}
+
+ExportTable RuvudazDialogs() {
+    return {
+        ImprinterDialogs(),
+        ProcessingDialogs(),
+        ProfileDialogs(),
+        JpegDialogs(),
+        {"SETDIALOG_start", SetupStart},
+        {"SETDIALOG_exit", SetupExit},
+        {"MOREDIALOG_start", MoreStart},
+        {"MOREDIALOG_exit", MoreExit},
+        {"MOREDIALOG_exitcancel", MoreCancel},
+        {"MOREDIALOGEX_start", MoreExStart},
+        {"MOREDIALOGEX_exit", MoreExExit},
+        {"MOREDIALOGEX_exitcancel", InnerCancel},
+        {"DLG_CUSTOMCOLOR_exit", InnerExit},
+        {"DLG_CUSTOMCOLOR_exitcancel", InnerCancel},
+        {"CustomGammaDefault", CustomGammaDefault},
+        {"DLG_DROPOUT_exit", InnerExit},
+        {"DLG_DROPOUT_exitcancel", InnerCancel},
+        {"GAMMADIALOG_exit", InnerExit},
+        {"GAMMADIALOG_exitcancel", InnerCancel},
+        {"MyDefaultFunc", MyDefaultFunc},
+    };
 }

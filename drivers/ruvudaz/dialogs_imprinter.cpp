@@ -1,6 +1,7 @@
 // The imprinter's dialog closes only with a text that fits on the sheet.
-#include "drivers/ruvudaz/callbacks.h"
+#include "drivers/ruvudaz/driver.h"
 #include "drivers/ruvudaz/settings.h"
+#include "kit/dialogs/button_functions.h"
 #include "platform/window/dialog.h"
 
 // Why the text can't be printed; "" when it can.
@@ -22,7 +23,7 @@ static std::string FindFault(RuvudazDriverC& driver) {
 }
 
 // The font stands last.
-LRESULT ImprinterStart(SDKDriverBaseC* driver, LPARAM dialog) {
+static LRESULT ImprinterStart(SDKDriverBaseC* driver, LPARAM dialog) {
     constexpr int onThePaper = 1439, lineHeight = 18;
     if (driver->GetTagByName("EndorserFont").IsVisible()) return 0;
     const HWND window = static_cast<HWND>(dialog);
@@ -31,7 +32,7 @@ LRESULT ImprinterStart(SDKDriverBaseC* driver, LPARAM dialog) {
     return 0;
 }
 
-LRESULT ImprinterExit(SDKDriverBaseC* driver, LPARAM dialog) {
+static LRESULT ImprinterExit(SDKDriverBaseC* driver, LPARAM dialog) {
     constexpr int title = 502;
     if (driver->GetTagLong("EndorserStringEnable")) {
         const std::string fault = FindFault(static_cast<RuvudazDriverC&>(*driver));
@@ -42,4 +43,21 @@ LRESULT ImprinterExit(SDKDriverBaseC* driver, LPARAM dialog) {
         }
     }
     return InnerExit(driver, dialog);
+}
+
+static LRESULT ImprinterHelpStart(SDKDriverBaseC*, LPARAM dialog) {
+    using Text = RuvudazDriverC::ImprinterText;
+    constexpr int helpText = 1069;
+    SetDlgItemText(static_cast<HWND>(dialog), helpText,
+                   LocalisedText(500, {Text::mostExtended, Text::most}).c_str());
+    return 0;
+}
+
+ExportTable ImprinterDialogs() {
+    return {
+        {"ENDORSERDIALOG_start", ImprinterStart},
+        {"ENDORSERDIALOG_exit", ImprinterExit},
+        {"ENDORSERDIALOG_exitcancel", InnerCancel},
+        {"ENDORSERDIALOGHELP_start", ImprinterHelpStart},
+    };
 }

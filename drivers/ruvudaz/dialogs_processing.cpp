@@ -2,8 +2,9 @@
 #include <atomic>
 #include <span>
 
-#include "drivers/ruvudaz/callbacks.h"
+#include "drivers/ruvudaz/driver.h"
 #include "drivers/ruvudaz/settings.h"
+#include "kit/dialogs/button_functions.h"
 #include "kit/preview/preview_update.h"
 #include "platform/window/dialog.h"
 #include "platform/window/window.h"
@@ -145,7 +146,7 @@ int RuvudazDriverC::ArrangeIpcControls() {
 }
 
 // Storing the mode lays the dialog out for it.
-LRESULT ProcessingStart(SDKDriverBaseC* driver, LPARAM dialog) {
+static LRESULT ProcessingStart(SDKDriverBaseC* driver, LPARAM dialog) {
     Ruvudaz(driver).dialogs.preview = static_cast<HWND>(dialog);
     driver->State().openDialogs |= PreviewDialog;
     SDKTagBaseC& mode = driver->GetTagByName("DTCSelection");
@@ -157,11 +158,11 @@ static void EndProcessing(SDKDriverBaseC* driver) {
     Ruvudaz(driver).dialogs.preview = 0;
     driver->State().openDialogs &= ~PreviewDialog;
 }
-LRESULT ProcessingExit(SDKDriverBaseC* driver, LPARAM dialog) {
+static LRESULT ProcessingExit(SDKDriverBaseC* driver, LPARAM dialog) {
     EndProcessing(driver);
     return InnerExit(driver, dialog);
 }
-LRESULT ProcessingCancel(SDKDriverBaseC* driver, LPARAM dialog) {
+static LRESULT ProcessingCancel(SDKDriverBaseC* driver, LPARAM dialog) {
     EndProcessing(driver);
     return InnerCancel(driver, dialog);
 }
@@ -179,22 +180,22 @@ static void EndPreview(SDKDriverBaseC* driver) {
     driver->RemovePreviewCallback();
     IpNoticeRelease();
 }
-LRESULT PreviewExit(SDKDriverBaseC* driver, LPARAM dialog) {
+static LRESULT PreviewExit(SDKDriverBaseC* driver, LPARAM dialog) {
     EndPreview(driver);
     return ProcessingExit(driver, dialog);
 }
-LRESULT PreviewCancel(SDKDriverBaseC* driver, LPARAM dialog) {
+static LRESULT PreviewCancel(SDKDriverBaseC* driver, LPARAM dialog) {
     EndPreview(driver);
     return ProcessingCancel(driver, dialog);
 }
 
-LRESULT UpdatePreview(SDKDriverBaseC* driver, LPARAM window) {
+static LRESULT UpdatePreview(SDKDriverBaseC* driver, LPARAM window) {
     if (!driver->GetTagLong("PreviewCallback")) return 0;  // there is no preview
     Ruvudaz(driver).dialogs.pendingChanges = 0;
     return driver->GetPreviewPage() ? SDKUpdatePreviewFunc(driver, window) : Ruvudaz(driver).ScanPreview();
 }
 
-LRESULT PreviewReset(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT PreviewReset(SDKDriverBaseC* driver, LPARAM) {
     for (const char* name : {"DTCEmphasis", "Outline", "ThresholdTracking", "DTCImageType", "DTCGradation",
                              "DTCSmoothing", "DTCFilter", "DTCBrightness", "DTCThreshold", "DTCContrast",
                              "Sensitivity", "OrrinPatch", "PreviewZoom"})
@@ -214,7 +215,7 @@ LRESULT ProcessingReset(SDKDriverBaseC* driver, LPARAM dialog) {
 
 // ---- The scan area. Where the application has no preview of its own, the driver scans one
 
-LRESULT AreaStart(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT AreaStart(SDKDriverBaseC* driver, LPARAM) {
     SDKTagBaseC& callback = driver->GetTagByName("PreviewCallback");
     if (callback.GetLong() == 0) callback.SetLong(0, reinterpret_cast<TagLong>(&ScanForArea));
     return 0;
@@ -226,11 +227,27 @@ static void EndArea(SDKDriverBaseC* driver) {
     callback.SetLong(0, 0);
     driver->RemovePreviewCallback();
 }
-LRESULT AreaExit(SDKDriverBaseC* driver, LPARAM dialog) {
+static LRESULT AreaExit(SDKDriverBaseC* driver, LPARAM dialog) {
     EndArea(driver);
     return InnerExit(driver, dialog);
 }
-LRESULT AreaCancel(SDKDriverBaseC* driver, LPARAM dialog) {
+static LRESULT AreaCancel(SDKDriverBaseC* driver, LPARAM dialog) {
     EndArea(driver);
     return InnerCancel(driver, dialog);
+}
+
+ExportTable ProcessingDialogs() {
+    return {
+        {"AREADIALOG_start", AreaStart},
+        {"AREADIALOG_exit", AreaExit},
+        {"AREADIALOG_exitcancel", AreaCancel},
+        {"DLG_RUREZEV_start", ProcessingStart},
+        {"DLG_RUREZEV_exit", ProcessingExit},
+        {"DLG_RUREZEV_exitcancel", ProcessingCancel},
+        {"DLG_PREVIEW_start", PreviewStart},
+        {"DLG_PREVIEW_exit", PreviewExit},
+        {"DLG_PREVIEW_exitcancel", PreviewCancel},
+        {"SDKUpdatePreviewFuncPush", UpdatePreview},
+        {"PreviewReset", PreviewReset},
+    };
 }

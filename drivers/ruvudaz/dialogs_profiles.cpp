@@ -1,7 +1,7 @@
 // Settings under names: saved, chosen, put in order.
 #include <map>
 
-#include "drivers/ruvudaz/callbacks.h"
+#include "drivers/ruvudaz/driver.h"
 #include "drivers/ruvudaz/settings.h"
 #include "platform/window/dialog.h"
 
@@ -62,13 +62,13 @@ static bool IsSure(int question, LPARAM window) {
                       LocalisedText(title).c_str(), MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) == IDYES;
 }
 
-LRESULT ProfilesStart(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT ProfilesStart(SDKDriverBaseC* driver, LPARAM) {
     Ruvudaz(driver).dialogs.Profiles().Refresh();
     Choose(driver, GetChosen(driver));
     return 0;
 }
 
-LRESULT ProfileSaveExit(SDKDriverBaseC* driver, LPARAM dialog) {
+static LRESULT ProfileSaveExit(SDKDriverBaseC* driver, LPARAM dialog) {
     constexpr int noText = 505;
     const std::string name = driver->GetTagByName("NewProfileName").GetAscii();
     if (name.empty()) {
@@ -88,7 +88,7 @@ LRESULT ProfileSaveExit(SDKDriverBaseC* driver, LPARAM dialog) {
     return 0;
 }
 
-LRESULT ProfileUse(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT ProfileUse(SDKDriverBaseC* driver, LPARAM) {
     RuvudazDriverC& ruvudaz = Ruvudaz(driver);
     const Profile* profile = ruvudaz.dialogs.Profiles().Find(GetChosen(driver));
     if (!profile) return 0;
@@ -98,7 +98,7 @@ LRESULT ProfileUse(SDKDriverBaseC* driver, LPARAM) {
     return 0;
 }
 
-LRESULT ProfileDelete(SDKDriverBaseC* driver, LPARAM button) {
+static LRESULT ProfileDelete(SDKDriverBaseC* driver, LPARAM button) {
     constexpr int deleteIt = 509;
     ProfileListC& profiles = Ruvudaz(driver).dialogs.Profiles();
     if (!profiles.Find(GetChosen(driver)) || !IsSure(deleteIt, button)) return 0;
@@ -108,9 +108,20 @@ LRESULT ProfileDelete(SDKDriverBaseC* driver, LPARAM button) {
     return 0;
 }
 
-LRESULT ProfileMoveUp(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT ProfileMoveUp(SDKDriverBaseC* driver, LPARAM) {
     return Move<ProfileListC::Up>(driver);
 }
-LRESULT ProfileMoveDown(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT ProfileMoveDown(SDKDriverBaseC* driver, LPARAM) {
     return Move<ProfileListC::Down>(driver);
+}
+
+ExportTable ProfileDialogs() {
+    return {
+        {"DLG_PROFILES_start", ProfilesStart},
+        {"DLG_PROFILESAVE_exit", ProfileSaveExit},
+        {"ProfileUse", ProfileUse},
+        {"ProfileDelete", ProfileDelete},
+        {"ProfileMoveUp", ProfileMoveUp},
+        {"ProfileMoveDown", ProfileMoveDown},
+    };
 }

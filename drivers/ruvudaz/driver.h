@@ -94,9 +94,10 @@ class RuvudazDriverC : public SDKDriverBaseC {
     // ---- Imprinter (imprinter.cpp)
 
     struct ImprinterText {
+        static constexpr int most = 40, mostExtended = 43;  // letters
         std::string text;  // "Page %05ud": as the scanner wants it
         int length = 0;    // in print
-        int longest = 40;
+        int longest = most;
         bool IsPrintable() const;  // the scanner has these letters
         bool IsValid() const { return length > 0 && length <= longest && IsPrintable(); }
     };
@@ -301,3 +302,7 @@ class RuvudazDriverC : public SDKDriverBaseC {
         Stream recording{};  // takes the place of the pattern
     } simulated_;
 };
+
+inline RuvudazDriverC& Ruvudaz(SDKDriverBaseC* driver) {
+    return static_cast<RuvudazDriverC&>(*driver);
+}

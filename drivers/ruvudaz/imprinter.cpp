@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "drivers/ruvudaz/callbacks.h"
 #include "drivers/ruvudaz/driver.h"
 #include "platform/window/dialog.h"
 
@@ -11,7 +10,6 @@ using namespace ruvudaz;
 namespace {
 
 constexpr TagLong extendedCounter = 32;  // 8 digits rather than 5
-constexpr int longestText = 40, longestExtended = 43;
 
 }  // namespace
 
@@ -25,7 +23,7 @@ RuvudazDriverC::ImprinterText RuvudazDriverC::CheckEndorserText(const std::strin
     const std::size_t plain = counter + text.size() - rest;
     return {.text = text.substr(0, counter + 1) + (isExtended ? "08ud" : "05ud") + text.substr(rest),
             .length = static_cast<int>(plain) + (isExtended ? 8 : 5),
-            .longest = isExtended ? longestExtended : longestText};
+            .longest = isExtended ? ImprinterText::mostExtended : ImprinterText::most};
 }
 
 bool RuvudazDriverC::ImprinterText::IsPrintable() const {
@@ -111,13 +109,4 @@ void RuvudazDriverC::PostImprint() {
     if (const std::size_t place = text.find('%'); place != std::string::npos)
         text.replace(place, text.find_first_not_of('%', place) - place, std::to_string(imprintCount_));
     Scan().Put(std::make_unique<SDKMsgTagAsciiC>(tag::ImprintedText, text));
-}
-
-// ---- Its dialog's help
-
-LRESULT ImprinterHelpStart(SDKDriverBaseC*, LPARAM dialog) {
-    constexpr int helpText = 1069;
-    SetDlgItemText(static_cast<HWND>(dialog), helpText,
-                   LocalisedText(500, {longestExtended, longestText}).c_str());
-    return 0;
 }

@@ -4,8 +4,10 @@
 #include <string_view>
 #include <vector>
 
-#include "drivers/ruvudaz/callbacks.h"
 #include "drivers/ruvudaz/device.h"
+#include "drivers/ruvudaz/driver.h"
+#include "drivers/ruvudaz/settings_tone.h"
+#include "kit/dialogs/button_functions.h"
 #include "kit/driver/errors.h"
 #include "kit/driver/table_dialogs.h"
 #include "kit/settings/table_files.h"
@@ -69,7 +71,7 @@ std::vector<int> ReadTables(const std::string& path) {
 
 }  // namespace
 
-LRESULT DownloadQTable(SDKDriverBaseC* driver, LPARAM dialog) {
+static LRESULT DownloadQTable(SDKDriverBaseC* driver, LPARAM dialog) {
     const auto window = static_cast<HWND>(dialog);
     try {
         const std::vector<int> values =
@@ -85,4 +87,12 @@ LRESULT DownloadQTable(SDKDriverBaseC* driver, LPARAM dialog) {
         MessageBox(window, text.c_str(), Localised("JPEG Quality").c_str(), MB_OK | MB_ICONINFORMATION);
     }
     return 0;
+}
+
+ExportTable JpegDialogs() {
+    return {
+        {"DLG_JPEG_exit", InnerExit},
+        {"DLG_JPEG_exitcancel", InnerCancel},
+        {"DownloadQTable", DownloadQTable},
+    };
 }

@@ -1,17 +1,17 @@
-#include "drivers/wendrel/callbacks.h"
+#include "drivers/wendrel/dialogs.h"
 #include "kit/module/catch_error.h"
 
-LRESULT StatusStart(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT StatusStart(SDKDriverBaseC* driver, LPARAM) {
     Wendrel(driver).ReadRollerLevels();
     return 0;
 }
 
-LRESULT ClearCleanRollerWarning(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT ClearCleanRollerWarning(SDKDriverBaseC* driver, LPARAM) {
     Wendrel(driver).ClearRollerWarning(WendrelDriverC::Roller::Clean);
     return 0;
 }
 
-LRESULT ClearReplaceRollerWarning(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT ClearReplaceRollerWarning(SDKDriverBaseC* driver, LPARAM) {
     Wendrel(driver).ClearRollerWarning(WendrelDriverC::Roller::Replace);
     return 0;
 }
@@ -29,7 +29,8 @@ LRESULT LoadTable(SDKDriverBaseC* driver, LPARAM window, const std::function<voi
     return 0;
 }
 
-LRESULT ReadChosenCurve(SDKDriverBaseC* driver, LPARAM window) {
+// Into the tables that the chosen curve numbers, if there are any.
+static LRESULT ReadChosenCurve(SDKDriverBaseC* driver, LPARAM window) {
     constexpr int tables = 1383, lengths = 1367;
     const auto curve = static_cast<int>(driver->GetTagLong("Gamma"));
     return LoadTable(driver, window, [&] {
@@ -45,12 +46,13 @@ LRESULT ReadHalftone(SDKDriverBaseC* driver, LPARAM window) {
     });
 }
 
-LRESULT ExtendedExit(SDKDriverBaseC* driver, LPARAM dialog) {
+// A curve of the user's own must be there.
+static LRESULT ExtendedExit(SDKDriverBaseC* driver, LPARAM dialog) {
     if (Wendrel(driver).HasItsCurves()) return 0;
     return KeepOpen(driver, dialog, "Gamma file is not downloaded.");
 }
 
-LRESULT ImprinterExit(SDKDriverBaseC* driver, LPARAM dialog) {
+static LRESULT ImprinterExit(SDKDriverBaseC* driver, LPARAM dialog) {
     return Wendrel(driver).CanPrintImprint() ? 0 : KeepOpen(driver, dialog, "Imprinter string is invalid.");
 }
 
@@ -66,4 +68,18 @@ LRESULT DefaultImprinter(SDKDriverBaseC* driver, LPARAM) {
     driver->GetTagByName("ImprinterString").SetAscii("");
     set("ImprinterEnabled", 0);
     return 0;
+}
+
+ExportTable WendrelDialogs() {
+    return {
+        {"STATUSDIALOG_start", StatusStart},
+        {"ClearCleanRollerWarning", ClearCleanRollerWarning},
+        {"ClearReplaceRollerWarning", ClearReplaceRollerWarning},
+        {"MOREDIALOGEX_exit", ExtendedExit},
+        {"IMPRINTERDIALOG_start", NothingToDo},
+        {"IMPRINTERDIALOG_exit", ImprinterExit},
+        {"Default_ImprinterFunc", DefaultImprinter},
+        {"GammaReadFunc", ReadChosenCurve},
+        {"GammaReadFuncMono", ReadCurve<'M'>},
+    };
 }

@@ -201,36 +201,35 @@ double Vn_get_clock() {
     return GetTickCount();
 }
 
-#define EXPORT(function) \
-    { #function, 0, ExportedFunction(&function) }
-const ModuleExport moduleExports[] = {
-    EXPORT(DvqInit),
-    EXPORT(DvqOpenScan),
-    EXPORT(DvqScanDoc),
-    EXPORT(DvqScanDocToMem),
-    EXPORT(DvqCloseScan),
-    EXPORT(DvqScanOne),
-    EXPORT(DvqRedDropOut),
-    EXPORT(DvqEject),
-    EXPORT(BVn_OpenScan),
-    EXPORT(BVn_FeedDoc),
-    EXPORT(BVn_ScannerGetImage),
-    EXPORT(BVn_CloseScan),
-    EXPORT(DvqGetStatus),
-    EXPORT(DvqClearErrors),
-    EXPORT(DvqReadCounters),
-    EXPORT(DvqSetCounters),
-    EXPORT(DvqReadSN),
-    EXPORT(DvqSetSN),
-    EXPORT(DvqUpdPrtString),
-    EXPORT(DvqCalib),
-    EXPORT(DvqUpdateFirmw),
-    EXPORT(DvqInfo),
-    EXPORT(scsi_tx_cmd),
-    EXPORT(scsi_rx_cmd),
-    EXPORT(DvqMessage),
-    EXPORT(DvqVn),
-    EXPORT(DvrVn),
-    EXPORT(Vn_get_clock),
-};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {
+        {"DvqInit", DvqInit},
+        {"DvqOpenScan", DvqOpenScan},
+        {"DvqScanDoc", DvqScanDoc},
+        {"DvqScanDocToMem", DvqScanDocToMem},
+        {"DvqCloseScan", DvqCloseScan},
+        {"DvqScanOne", DvqScanOne},
+        {"DvqRedDropOut", DvqRedDropOut},
+        {"DvqEject", DvqEject},
+        {"BVn_OpenScan", BVn_OpenScan},
+        {"BVn_FeedDoc", BVn_FeedDoc},
+        {"BVn_ScannerGetImage", BVn_ScannerGetImage},
+        {"BVn_CloseScan", BVn_CloseScan},
+        {"DvqGetStatus", DvqGetStatus},
+        {"DvqClearErrors", DvqClearErrors},
+        {"DvqReadCounters", DvqReadCounters},
+        {"DvqSetCounters", DvqSetCounters},
+        {"DvqReadSN", DvqReadSN},
+        {"DvqSetSN", DvqSetSN},
+        {"DvqUpdPrtString", DvqUpdPrtString},
+        {"DvqCalib", DvqCalib},
+        {"DvqUpdateFirmw", DvqUpdateFirmw},
+        {"DvqInfo", DvqInfo},
+        {"scsi_tx_cmd", scsi_tx_cmd},
+        {"scsi_rx_cmd", scsi_rx_cmd},
+        {"DvqMessage", DvqMessage},
+        {"DvqVn", DvqVn},
+        {"DvrVn", DvrVn},
+        {"Vn_get_clock", Vn_get_clock},
+    };
+}

@@ -1,7 +1,7 @@
 // Exports that are alike in all engines for scanners on USB:
 //
-//     {"LampOn", 0, ExportedFunction(&LampOn)},
-//     {"StartScan", 0, ExportedFunction(&StartScan<dormouse>)},
+//     {"LampOn", LampOn},
+//     {"StartScan", StartScan<dormouse>},
 #pragma once
 
 #include <algorithm>

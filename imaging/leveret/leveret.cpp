@@ -191,5 +191,6 @@ int CalcDetectSkew(int width, int height, int rowBytes, const BYTE* firstRow, do
     }
 }
 
-const ModuleExport moduleExports[] = {{"CalcDetectSkew", 0, ExportedFunction(CalcDetectSkew)}};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {{"CalcDetectSkew", CalcDetectSkew}};
+}

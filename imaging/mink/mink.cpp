@@ -24,16 +24,17 @@ int fnZelk_ImgFlt() {
     return 42;
 }
 
-const ModuleExport moduleExports[] = {
-    {"ZELK_ImgFlt_Execute", 0, ExportedFunction(ZELK_ImgFlt_Execute)},
-    {"ZELK_ImgFlt_AdjustRGB", 0, ExportedFunction(ZELK_ImgFlt_AdjustRGB)},
-    {"ZELK_ImgFlt_Execute_With_Distin_CLBW", 0, ExportedFunction(ZELK_ImgFlt_Execute_With_Distin_CLBW)},
-    {"ImgFlt_ComposeImg", 0, ExportedFunction(ImgFlt_ComposeImg)},
-    {"ImgFlt_Distin_Blank", 0, ExportedFunction(ImgFlt_Distin_Blank)},
-    {"ImgFlt_Distin_CLBW", 0, ExportedFunction(ImgFlt_Distin_CLBW)},
-    {"ImgFltRecognizeControlSheet", 0, ExportedFunction(ImgFltRecognizeControlSheet)},
-    {"ImgFltIsSupportDskwCrpEnhMode", 0, ExportedFunction(ImgFltIsSupportDskwCrpEnhMode)},
-    {"fnZelk_ImgFlt", 0, ExportedFunction(fnZelk_ImgFlt)},
-    {"nZelk_ImgFlt", 0, reinterpret_cast<FARPROC>(&nZelk_ImgFlt)},
-};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {
+        {"ZELK_ImgFlt_Execute", ZELK_ImgFlt_Execute},
+        {"ZELK_ImgFlt_AdjustRGB", ZELK_ImgFlt_AdjustRGB},
+        {"ZELK_ImgFlt_Execute_With_Distin_CLBW", ZELK_ImgFlt_Execute_With_Distin_CLBW},
+        {"ImgFlt_ComposeImg", ImgFlt_ComposeImg},
+        {"ImgFlt_Distin_Blank", ImgFlt_Distin_Blank},
+        {"ImgFlt_Distin_CLBW", ImgFlt_Distin_CLBW},
+        {"ImgFltRecognizeControlSheet", ImgFltRecognizeControlSheet},
+        {"ImgFltIsSupportDskwCrpEnhMode", ImgFltIsSupportDskwCrpEnhMode},
+        {"fnZelk_ImgFlt", fnZelk_ImgFlt},
+        {"nZelk_ImgFlt", &nZelk_ImgFlt},
+    };
+}

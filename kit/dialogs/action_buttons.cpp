@@ -108,7 +108,7 @@ class SDKPushFuncC final : public ActionButton {
     bool CanChange() override { return function_ && ActionButton::CanChange(); }
     std::string FindFault() const override {
         if (function_) return "";
-        return "\"" + label_ + "\" calls " + action_ + ", which the driver's moduleExports don't have";
+        return "\"" + label_ + "\" calls " + action_ + ", which the driver's ModuleExports don't have";
     }
 
     void Activate() override {

@@ -1,5 +1,5 @@
 // What buttons of a driver's dialogs can call: "SDKDefaultFunc,&Default". All drivers export these
-// (KIT_EXPORTS).
+// (KitExports).
 #pragma once
 
 #include "kit/dialogs/dialog_engine.h"
@@ -42,19 +42,3 @@ LRESULT SDKDitherReadFunc(SDKDriverBaseC* driver, LPARAM window) {
                                static_cast<HWND>(window));
     return 0;
 }
-
-#define DIALOG_EXPORTS                                                                          \
-    {"SDKDialogFunc", 0, ExportedFunction(&SDKDialogFunc)},                                     \
-        {"SDKDefaultFunc", 0, ExportedFunction(&SDKDefaultFunc)},                               \
-        {"SDKDefaultChildrenFunc", 0, ExportedFunction(&SDKDefaultChildrenFunc)},               \
-        {"SDKShowDialogFunc", 0, ExportedFunction(&SDKShowDialogFunc)},                         \
-        {"_SDKNetworkDialogFunc@8", 0, ExportedFunction(&SDKNetworkDialogFunc)},                \
-        {"SDKShareScannerFunc", 0, ExportedFunction(&SDKShareScannerFunc)},                     \
-        {"SDKStopSharingFunc", 0, ExportedFunction(&SDKStopSharingFunc)},                       \
-        {"_SDKGammaMonoReadFunc@8", 0, ExportedFunction(&SDKGammaReadFunc<1387, 1371>)},        \
-        {"_SDKGammaRedReadFunc@8", 0, ExportedFunction(&SDKGammaReadFunc<1384, 1368>)},         \
-        {"_SDKGammaGreenReadFunc@8", 0, ExportedFunction(&SDKGammaReadFunc<1385, 1369>)},       \
-        {"_SDKGammaBlueReadFunc@8", 0, ExportedFunction(&SDKGammaReadFunc<1386, 1370>)},        \
-        {"_SDKDitherAReadFunc@8", 0, ExportedFunction(&SDKDitherReadFunc<1352, 1304, 1336>)}, { \
-        "_SDKDitherBReadFunc@8", 0, ExportedFunction(&SDKDitherReadFunc<1353, 1305, 1337>)      \
-    }

@@ -145,5 +145,6 @@ LRESULT FailToDraw(SDKDriverBaseC*, int, HWND, UINT message, WPARAM, LPARAM) {
 
 }  // namespace
 
-const ModuleExport moduleExports[] = {{"FailToDraw", 0, ExportedFunction(&FailToDraw)}};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {{"FailToDraw", FailToDraw}};
+}

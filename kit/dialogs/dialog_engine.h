@@ -66,7 +66,7 @@
 //     PPG_ONE_killactive    a page goes; an answer other than 0 keeps it
 //
 //     static LRESULT SetupExit(SDKDriverBaseC* driver, LPARAM dialog) { ... }
-//     ... moduleExports[] = {KIT_EXPORTS, {"_SETDIALOG_exit@8", 0, ExportedFunction(&SetupExit)}};
+//     ExportTable ModuleExports() { return {KitExports(), {"SETDIALOG_exit", SetupExit}}; }
 //
 // A caption "Mode,0" leaves the two sides of a sheet as they are selected; any other dialog edits both
 // together. A caption that names a setting shows its value.

@@ -1,11 +1,5 @@
-// What the runtime and the dialogs find by name.
 #include "kit/starter/driver.h"
-
-#include "kit/entry.h"
 
 std::unique_ptr<SDKDriverBaseC> CreateDriver() {
     return std::make_unique<StarterDriverC>();
 }
-
-const ModuleExport moduleExports[] = {KIT_EXPORTS};
-const std::size_t moduleExportCount = std::size(moduleExports);

@@ -1,6 +1,5 @@
 // What the dialogs do beside showing settings: functions named after the dialog and the event, and those that
 // their controls name.
-#include <iterator>
 
 #include "kit/entry.h"
 #include "kit/test_driver/driver.h"
@@ -70,11 +69,12 @@ static LRESULT ShowThreshold(SDKDriverBaseC* driver, int, HWND window, UINT mess
     return 0;
 }
 
-const ModuleExport moduleExports[] = {
-    KIT_EXPORTS,
-    {"_SETDIALOG_start@8", 0, ExportedFunction(&SetupStart)},
-    {"_DETAILSDIALOG_exit@8", 0, ExportedFunction(&DetailsExit)},
-    {"_PPG_OPERATOR_exit@8", 0, ExportedFunction(&OperatorExit)},
-    {"ShowThreshold", 0, ExportedFunction(&ShowThreshold)},
-};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {
+        KitExports(),
+        {"SETDIALOG_start", SetupStart},
+        {"DETAILSDIALOG_exit", DetailsExit},
+        {"PPG_OPERATOR_exit", OperatorExit},
+        {"ShowThreshold", ShowThreshold},
+    };
+}

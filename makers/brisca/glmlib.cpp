@@ -1,4 +1,3 @@
-#include <iterator>
 #include <map>
 #include <mutex>
 #include <optional>
@@ -63,9 +62,10 @@ DWORD VODABinarize32(const BriscaImage* image, BYTE* output, int brightness) {
     });
 }
 
-const ModuleExport moduleExports[] = {{"StartGLMKJOB32", 0, ExportedFunction(&StartGLMKJOB32)},
-                                      {"SetGLMKParameter32", 0, ExportedFunction(&SetGLMKParameter32)},
-                                      {"GLMKBinarize32", 0, ExportedFunction(&GLMKBinarize32)},
-                                      {"EndGLMKJOB32", 0, ExportedFunction(&EndGLMKJOB32)},
-                                      {"VODABinarize32", 0, ExportedFunction(&VODABinarize32)}};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {{"StartGLMKJOB32", StartGLMKJOB32},
+            {"SetGLMKParameter32", SetGLMKParameter32},
+            {"GLMKBinarize32", GLMKBinarize32},
+            {"EndGLMKJOB32", EndGLMKJOB32},
+            {"VODABinarize32", VODABinarize32}};
+}

@@ -67,9 +67,9 @@ DWORD GetOCRErr() {
     return lastError;
 }
 
-const ModuleExport moduleExports[] = {
-    {"SetOcrFunc", 0, ExportedFunction(&SetOcrFunc)},     {"GetOcrInfo", 0, ExportedFunction(&GetOcrInfo)},
-    {"GetOcrResult", 0, ExportedFunction(&GetOcrResult)}, {"Ocr_Free", 0, ExportedFunction(&Ocr_Free)},
-    {"GetOCRErr", 0, ExportedFunction(&GetOCRErr)},
-};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {
+        {"SetOcrFunc", SetOcrFunc}, {"GetOcrInfo", GetOcrInfo}, {"GetOcrResult", GetOcrResult},
+        {"Ocr_Free", Ocr_Free},     {"GetOCRErr", GetOCRErr},
+    };
+}

@@ -1,7 +1,5 @@
 #include "makers/brisca/quorlbfun.h"
 
-#include <iterator>
-
 #include "makers/brisca/library.h"
 #include "platform/system/module.h"
 
@@ -18,5 +16,6 @@ DWORD BinalizeRect(const BriscaImage* image, BYTE* output, const RectBlock* bloc
     });
 }
 
-const ModuleExport moduleExports[] = {{"BinalizeRect", 0, ExportedFunction(&BinalizeRect)}};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {{"BinalizeRect", BinalizeRect}};
+}

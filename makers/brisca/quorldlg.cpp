@@ -164,7 +164,7 @@ bool IsSound(const ToneDialogChannels* channels) {
 
 int ShowGammaDialogA(HWND parent, ToneDialogChannels* channels, const char* font, int points) {
     if (!IsSound(channels)) return ERROR_INVALID_PARAMETER;
-    const HMODULE module = ModuleFromAddress(moduleExports);
+    const HMODULE module = ModuleFromAddress(reinterpret_cast<const void*>(&ShowGammaDialogA));
     const ControlClass controls[] = {DescribeControl<ToneCurveView>(ToneCurveView::name)};
     const ModuleControls own(module, controls);
     DialogTemplate layout = FindDialog(module, MAKEINTRESOURCE(TONE_DIALOG)).value();
@@ -178,5 +178,6 @@ int ShowGammaDialogA(HWND parent, ToneDialogChannels* channels, const char* font
     return answer == IDOK ? 0 : ERROR_CANCELLED;
 }
 
-const ModuleExport moduleExports[] = {{"ShowGammaDialogA", 0, ExportedFunction(&ShowGammaDialogA)}};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {{"ShowGammaDialogA", ShowGammaDialogA}};
+}

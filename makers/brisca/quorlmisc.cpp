@@ -1,7 +1,6 @@
 #include "makers/brisca/quorlmisc.h"
 
 #include <algorithm>
-#include <iterator>
 
 #include "platform/system/module.h"
 
@@ -19,9 +18,10 @@ int IsBlankPage(const BriscaImage* image, int percent, int level) {
     return IsBlankPageEx(image, percent, level, 100);
 }
 
-const ModuleExport moduleExports[] = {
-    {"DetectWidth", 0, ExportedFunction(&DetectWidth)},
-    {"IsBlankPage", 0, ExportedFunction(&IsBlankPage)},
-    {"IsBlankPageEx", 0, ExportedFunction(&IsBlankPageEx)},
-};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {
+        {"DetectWidth", DetectWidth},
+        {"IsBlankPage", IsBlankPage},
+        {"IsBlankPageEx", IsBlankPageEx},
+    };
+}

@@ -1,6 +1,5 @@
 #include "makers/brisca/quorlpanel.h"
 
-#include <iterator>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -213,19 +212,20 @@ LONG PrescanA(HANDLE panel, PrescanCallback* callback, void* context) {
     }
 }
 
-const ModuleExport moduleExports[] = {
-    {"SetScannerInfoW", 0, ExportedFunction(&SetScannerInfoW)},
-    {"DeleteScannerInfo", 0, ExportedFunction(&DeleteScannerInfo)},
-    {"CreatePanelExA", 0, ExportedFunction(&CreatePanelExA)},
-    {"CreatePanelA", 0, ExportedFunction(&CreatePanelA)},
-    {"DestroyPanel", 0, ExportedFunction(&DestroyPanel)},
-    {"ShowPanel", 0, ExportedFunction(&ShowPanel)},
-    {"GetWindowHandle", 0, ExportedFunction(&GetWindowHandle)},
-    {"SetPanelState", 0, ExportedFunction(&SetPanelState)},
-    {"GetPanelState", 0, ExportedFunction(&GetPanelState)},
-    {"NotifyPanel", 0, ExportedFunction(&NotifyPanel)},
-    {"GetCountOnlyStatus", 0, ExportedFunction(&GetCountOnlyStatus)},
-    {"IsPrescanChecked", 0, ExportedFunction(&IsPrescanChecked)},
-    {"PrescanA", 0, ExportedFunction(&PrescanA)},
-};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {
+        {"SetScannerInfoW", SetScannerInfoW},
+        {"DeleteScannerInfo", DeleteScannerInfo},
+        {"CreatePanelExA", CreatePanelExA},
+        {"CreatePanelA", CreatePanelA},
+        {"DestroyPanel", DestroyPanel},
+        {"ShowPanel", ShowPanel},
+        {"GetWindowHandle", GetWindowHandle},
+        {"SetPanelState", SetPanelState},
+        {"GetPanelState", GetPanelState},
+        {"NotifyPanel", NotifyPanel},
+        {"GetCountOnlyStatus", GetCountOnlyStatus},
+        {"IsPrescanChecked", IsPrescanChecked},
+        {"PrescanA", PrescanA},
+    };
+}

@@ -65,5 +65,6 @@ int OcrRecognizeDirection(const BriscaImage* image) {
     return direction;
 }
 
-const ModuleExport moduleExports[] = {{"OcrRecognizeDirection", 0, ExportedFunction(&OcrRecognizeDirection)}};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {{"OcrRecognizeDirection", OcrRecognizeDirection}};
+}

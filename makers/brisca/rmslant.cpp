@@ -23,5 +23,6 @@ DWORD rm_slant(const BriscaImage* image, const PageBlock* page, BYTE* output) {
     });
 }
 
-const ModuleExport moduleExports[] = {{"rm_slant", 0, ExportedFunction(&rm_slant)}};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {{"rm_slant", rm_slant}};
+}

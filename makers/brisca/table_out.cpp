@@ -1,5 +1,3 @@
-#include <iterator>
-
 #include "makers/brisca/library.h"
 #include "makers/brisca/text_binarisation.h"
 #include "platform/system/module.h"
@@ -13,5 +11,6 @@ DWORD Table_Bina_Ex(const BriscaImage* image, BYTE* output, int brightness) {
     });
 }
 
-const ModuleExport moduleExports[] = {{"Table_Bina_Ex", 0, ExportedFunction(&Table_Bina_Ex)}};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {{"Table_Bina_Ex", Table_Bina_Ex}};
+}

@@ -15,7 +15,7 @@
 namespace {
 
 std::string OwnFolder() {
-    return LinuxPath(FolderOf(ModulePath(ModuleFromAddress(moduleExports))));
+    return LinuxPath(FolderOf(ModulePath(ModuleFromAddress(reinterpret_cast<const void*>(&ModuleExports)))));
 }
 
 struct Reader {

@@ -79,9 +79,10 @@ int CommUIGetGammaTable(CommUICurve curve, BYTE kind, CommUITables* tables) {
     return Done;
 }
 
-const ModuleExport moduleExports[] = {
-    {"CommUICustomSize", 0, ExportedFunction(&CommUICustomSize)},
-    {"CommUICustomGamma", 0, ExportedFunction(&CommUICustomGamma)},
-    {"CommUIGetGammaTable", 0, ExportedFunction(&CommUIGetGammaTable)},
-};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {
+        {"CommUICustomSize", CommUICustomSize},
+        {"CommUICustomGamma", CommUICustomGamma},
+        {"CommUIGetGammaTable", CommUIGetGammaTable},
+    };
+}

@@ -151,8 +151,9 @@ int Marlpit_Binarization(const MarlpitImage* image, const MarlpitBinarization* o
     });
 }
 
-const ModuleExport moduleExports[] = {
-    {"Marlpit_DropoutColor", 0, ExportedFunction(&Marlpit_DropoutColor)},
-    {"_Marlpit_Binarization@16", 0, ExportedFunction(&Marlpit_Binarization)},
-};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {
+        {"Marlpit_DropoutColor", Marlpit_DropoutColor},
+        {"_Marlpit_Binarization@16", Marlpit_Binarization},
+    };
+}

@@ -410,18 +410,19 @@ int hipResampleNewSize(LONG, LONG, LONG, LONG, LONG, LONG, LONG) {
     return HipUnsupported;
 }
 
-const ModuleExport moduleExports[] = {
-    {"hipInit", 0, ExportedFunction(&hipInit)},
-    {"hipStart", 0, ExportedFunction(&hipStart)},
-    {"hipCamera", 0, ExportedFunction(&hipCamera)},
-    {"hipToggle", 0, ExportedFunction(&hipToggle)},
-    {"hipCalcWidthHeightSize", 0, ExportedFunction(&hipCalcWidthHeightSize)},
-    {"hipRun", 0, ExportedFunction(&hipRun)},
-    {"hipStop", 0, ExportedFunction(&hipStop)},
-    {"hipClose", 0, ExportedFunction(&hipClose)},
-    {"hipVersion", 0, ExportedFunction(&hipVersion)},
-    {"hipLogMessage", 0, ExportedFunction(&hipLogMessage)},
-    {"hipPack", 0, ExportedFunction(&hipPack)},
-    {"hipResampleNewSize", 0, ExportedFunction(&hipResampleNewSize)},
-};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {
+        {"hipInit", hipInit},
+        {"hipStart", hipStart},
+        {"hipCamera", hipCamera},
+        {"hipToggle", hipToggle},
+        {"hipCalcWidthHeightSize", hipCalcWidthHeightSize},
+        {"hipRun", hipRun},
+        {"hipStop", hipStop},
+        {"hipClose", hipClose},
+        {"hipVersion", hipVersion},
+        {"hipLogMessage", hipLogMessage},
+        {"hipPack", hipPack},
+        {"hipResampleNewSize", hipResampleNewSize},
+    };
+}

@@ -1,7 +1,6 @@
 #include "makers/tarvick/tarvick.h"
 
 #include <exception>
-#include <iterator>
 #include <memory>
 
 #include "makers/tarvick/process.h"
@@ -61,5 +60,6 @@ HANDLE Tarvick(RureZevRequest* request) {
     return thread;
 }
 
-const ModuleExport moduleExports[] = {{"Tarvick", 0, ExportedFunction(&Tarvick)}};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {{"Tarvick", Tarvick}};
+}

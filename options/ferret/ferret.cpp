@@ -76,25 +76,26 @@ LONG WhiteCalibr(LONG mode, LONG language) {
 
 }  // namespace
 
-const ModuleExport moduleExports[] = {
-    {"InitOptDll", 1, ExportedFunction(&InitOptDll)},
-    {"ExtOpt", 2, ExportedFunction(&ExtOpt)},
-    {"kvt_ext_querydialog", 9, ExportedFunction(&QueryDialog)},
-    {"kvt_ext_showdialog", 10, ExportedFunction(&ShowDialog)},
-    {"kvt_ext_readprofile", 11, ExportedFunction(&ReadProfile)},
-    {"kvt_ext_writeprofile", 12, ExportedFunction(&WriteProfile)},
-    {"kvt_ext_setparams", 13, ExportedFunction(&SetParams)},
-    {"kvt_ext_mfc_addpage", 14, ExportedFunction(&MfcAddPage)},
-    {"kvt_ext_w32_addpage", 15, ExportedFunction(&W32AddPage)},
-    {"kvt_ext_readparam", 16, ExportedFunction(&ReadParam)},
-    {"kvt_ext_writeparam", 17, ExportedFunction(&WriteParam)},
-    {"kvt_ext_writeregistry", 18, ExportedFunction(&WriteRegistry)},
-    {"kvt_ext_readregistry", 19, ExportedFunction(&ReadRegistry)},
-    {"kvt_ext_readdialog", 20, ExportedFunction(&ReadDialog)},
-    {"kvt_ext_writedialog", 21, ExportedFunction(&WriteDialog)},
-    {"kvt_ext_diagstat", 22, ExportedFunction(&DiagStat)},
-    {"kvt_ext_prescanconfig", 23, ExportedFunction(&PrescanConfig)},
-    {"kvt_ext_cleanroller", 25, ExportedFunction(&CleanRoller)},
-    {"kvt_ext_whitecalibr", 26, ExportedFunction(&WhiteCalibr)},
-};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {
+        {"InitOptDll", InitOptDll, 1},
+        {"ExtOpt", ExtOpt, 2},
+        {"kvt_ext_querydialog", QueryDialog, 9},
+        {"kvt_ext_showdialog", ShowDialog, 10},
+        {"kvt_ext_readprofile", ReadProfile, 11},
+        {"kvt_ext_writeprofile", WriteProfile, 12},
+        {"kvt_ext_setparams", SetParams, 13},
+        {"kvt_ext_mfc_addpage", MfcAddPage, 14},
+        {"kvt_ext_w32_addpage", W32AddPage, 15},
+        {"kvt_ext_readparam", ReadParam, 16},
+        {"kvt_ext_writeparam", WriteParam, 17},
+        {"kvt_ext_writeregistry", WriteRegistry, 18},
+        {"kvt_ext_readregistry", ReadRegistry, 19},
+        {"kvt_ext_readdialog", ReadDialog, 20},
+        {"kvt_ext_writedialog", WriteDialog, 21},
+        {"kvt_ext_diagstat", DiagStat, 22},
+        {"kvt_ext_prescanconfig", PrescanConfig, 23},
+        {"kvt_ext_cleanroller", CleanRoller, 25},
+        {"kvt_ext_whitecalibr", WhiteCalibr, 26},
+    };
+}

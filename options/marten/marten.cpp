@@ -230,20 +230,21 @@ LONG GetLang() {
 
 }  // namespace
 
-const ModuleExport moduleExports[] = {
-    {"Initmarten", 0, ExportedFunction(&Initmarten)},
-    {"SetDataPointers", 0, ExportedFunction(&SetDataPointers)},
-    {"SwitchMode", 0, ExportedFunction(&SwitchMode)},
-    {"ReadMode", 0, ExportedFunction(&ReadMode)},
-    {"SelectMode", 0, ExportedFunction(&SelectMode)},
-    {"DlgIndexControl", 0, ExportedFunction(&DlgIndexControl)},
-    {"SaveProfile", 0, ExportedFunction(&SaveProfile)},
-    {"LoadProfile", 0, ExportedFunction(&LoadProfile)},
-    {"SaveMemory", 0, ExportedFunction(&SaveMemory)},
-    {"LoadMemory", 0, ExportedFunction(&LoadMemory)},
-    {"SaveMemorySection", 0, ExportedFunction(&SaveMemorySection)},
-    {"LoadMemorySection", 0, ExportedFunction(&LoadMemorySection)},
-    {"SetLang", 0, ExportedFunction(&SetLang)},
-    {"GetLang", 0, ExportedFunction(&GetLang)},
-};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {
+        {"Initmarten", Initmarten},
+        {"SetDataPointers", SetDataPointers},
+        {"SwitchMode", SwitchMode},
+        {"ReadMode", ReadMode},
+        {"SelectMode", SelectMode},
+        {"DlgIndexControl", DlgIndexControl},
+        {"SaveProfile", SaveProfile},
+        {"LoadProfile", LoadProfile},
+        {"SaveMemory", SaveMemory},
+        {"LoadMemory", LoadMemory},
+        {"SaveMemorySection", SaveMemorySection},
+        {"LoadMemorySection", LoadMemorySection},
+        {"SetLang", SetLang},
+        {"GetLang", GetLang},
+    };
+}

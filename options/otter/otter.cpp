@@ -26,6 +26,6 @@ BOOL DllMain(HINSTANCE, DWORD reason, void*) {
     return TRUE;
 }
 
-const ModuleExport moduleExports[] = {{"InitOptDll", 1, ExportedFunction(&InitOptDll)},
-                                      {"ExtOpt", 2, ExportedFunction(&ExtOpt)}};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {{"InitOptDll", InitOptDll, 1}, {"ExtOpt", ExtOpt, 2}};
+}

@@ -210,6 +210,10 @@ extern "C" int __wrap___cxa_atexit(void (*destroy)(void*), void* object, void* m
     return abi::__cxa_atexit(Destroy, std::make_unique<StaticObject>(destroy, object).release(), module);
 }
 
+ExportTable::ExportTable(std::initializer_list<ExportTable> tables) {
+    for (const ExportTable& table : tables) rows.insert(rows.end(), table.rows.begin(), table.rows.end());
+}
+
 std::shared_ptr<LoadedModule> FindModule(HMODULE module) {
     auto found = FindHandle<LoadedModule>(module ? module : GetModuleHandle(nullptr));
     if (!found) SetLastError(ERROR_INVALID_HANDLE);
@@ -288,7 +292,7 @@ HMODULE ModuleFromAddress(const void* address) {
 FARPROC GetProcAddress(HMODULE handle, const char* name) {
     const ModulePointer module = FindModule(handle);
     if (!module) return nullptr;
-    const auto exports = module->description.exports;
+    const auto& exports = module->description.exports;
     auto found = exports.end();
     if (IS_INTRESOURCE(name)) {
         const int ordinal = static_cast<int>(reinterpret_cast<std::uintptr_t>(name));

@@ -1,18 +1,16 @@
 // Loadable modules: programs and libraries with exports, resources and a version.
 //
 // The build gives every module a description (add_module and add_program in cmake/module.cmake). What it
-// exports stands in a table in its own sources:
+// exports stands in a table beside its functions, by name and perhaps by number:
 //
-//     // drivers/ruvudaz/kestrel/driver.cpp
-//     const ModuleExport moduleExports[] = {
-//         {"QelMain", 1, ExportedFunction(&QelMain)},
-//         {"_SETDIALOG_start@8", 0, ExportedFunction(&SetDialogStart)},
-//     };
-//     const std::size_t moduleExportCount = std::size(moduleExports);
+//     ExportTable ModuleExports() {
+//         return {{"DS_Entry", DS_Entry, 1}, {"DS_Error", DS_Error}};
+//     }
 //
-// GetProcAddress looks into that table, so decorated names and numbers work.
+// GetProcAddress looks into that table.
 #pragma once
 
+#include <initializer_list>
 #include <span>
 #include <string>
 #include <vector>
@@ -27,14 +25,19 @@ struct ModuleExport {
     FARPROC function;
 };
 
-// Defined by the module itself, or not at all.
-extern const ModuleExport moduleExports[];
-extern const std::size_t moduleExportCount;
+// A row, or several tables one behind the other: {KitExports(), {"CleanRollers", CleanRollers}}. Of rows with the same name
+// the first counts.
+struct ExportTable {
+    template <typename Function>
+    ExportTable(const char* name, Function* function, int ordinal = 0)
+        : rows{{name, ordinal, reinterpret_cast<FARPROC>(function)}} {}
+    ExportTable(std::initializer_list<ExportTable> tables);
 
-template <typename Function>
-FARPROC ExportedFunction(Function* function) {
-    return reinterpret_cast<FARPROC>(function);
-}
+    std::vector<ModuleExport> rows;
+};
+
+// Defined by the module itself, or not at all.
+ExportTable ModuleExports();
 
 inline constexpr DWORD DLL_PROCESS_DETACH = 0;
 inline constexpr DWORD DLL_PROCESS_ATTACH = 1;
@@ -46,7 +49,7 @@ BOOL DllMain(HINSTANCE instance, DWORD reason, void* reserved);
 using ModuleEntry = decltype(&DllMain);
 
 struct ModuleDescription {
-    std::span<const ModuleExport> exports;
+    std::vector<ModuleExport> exports;
     std::span<const std::byte> resources;  // what the resource compiler made of the module's .rc file
     ModuleEntry entry;                     // may be null
 };

@@ -94,5 +94,6 @@ ResultWord QelMain(void* handle, UINT message, WPARAM param1, LPARAM param2) {
 
 }  // namespace
 
-const ModuleExport moduleExports[] = {{"QelMain", 1, ExportedFunction(&QelMain)}};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {{"QelMain", QelMain, 1}};
+}

@@ -98,6 +98,6 @@ static bool ConnectToKernel(const AttachedScanner& scanner, const std::shared_pt
 
 }  // namespace sim
 
-const ModuleExport moduleExports[] = {
-    {sim::kernelExport, 0, ExportedFunction<sim::ConnectToKernelFunction>(sim::ConnectToKernel)}};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {{sim::kernelExport, static_cast<sim::ConnectToKernelFunction*>(sim::ConnectToKernel)}};
+}

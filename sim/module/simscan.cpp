@@ -29,6 +29,6 @@ static std::shared_ptr<ScsiUnit> OpenSimulatedScanner(const AttachedScanner& sca
     }
 }
 
-const ModuleExport moduleExports[] = {
-    {simulatorExport, 0, ExportedFunction<OpenSimulatedScannerFunction>(OpenSimulatedScanner)}};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {{simulatorExport, static_cast<OpenSimulatedScannerFunction*>(OpenSimulatedScanner)}};
+}

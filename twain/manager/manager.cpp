@@ -309,5 +309,6 @@ TW_UINT16 DSM_Entry(TW_IDENTITY* origin, TW_IDENTITY* destination, TW_UINT32 gro
 
 }  // namespace
 
-const ModuleExport moduleExports[] = {{"DSM_Entry", 1, ExportedFunction(&DSM_Entry)}};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {{"DSM_Entry", DSM_Entry, 1}};
+}

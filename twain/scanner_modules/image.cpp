@@ -399,16 +399,17 @@ BOOL DllMain(HINSTANCE, DWORD reason, void*) {
     return TRUE;
 }
 
-const ModuleExport moduleExports[] = {
-    {"CvMemXfer", 0, ExportedFunction(&CvMemXfer)},
-    {"CreateDIB", 0, ExportedFunction(&CreateDIB)},
-    {"ScanAhead", 0, ExportedFunction(&ScanAhead)},
-    {"OpenCMatch", 0, ExportedFunction(&OpenCMatch)},
-    {"Negative_SetExposureTable", 0, ExportedFunction(&SetExposureSteps)},
-    {"Negative_GetExposure", 0, ExportedFunction(&BeginExposing)},
-    {"Negative_Input", 0, ExportedFunction(&LookAtFilm)},
-    {scanStateName, 0, ExportedFunction(&GetScanState)},
-    {"TakeScanError", 0, ExportedFunction(&TakeScanError)},
-    {"LeaveSheet", 0, ExportedFunction(&LeaveSheet)},
-};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {
+        {"CvMemXfer", CvMemXfer},
+        {"CreateDIB", CreateDIB},
+        {"ScanAhead", ScanAhead},
+        {"OpenCMatch", OpenCMatch},
+        {"Negative_SetExposureTable", SetExposureSteps},
+        {"Negative_GetExposure", BeginExposing},
+        {"Negative_Input", LookAtFilm},
+        {scanStateName, GetScanState},
+        {"TakeScanError", TakeScanError},
+        {"LeaveSheet", LeaveSheet},
+    };
+}

@@ -470,5 +470,6 @@ HWND OpenSettings(int, int mode) {
 }  // namespace
 }  // namespace twain
 
-const ModuleExport moduleExports[] = {{"OpenSettings", 1, ExportedFunction(&twain::OpenSettings)}};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {{"OpenSettings", twain::OpenSettings, 1}};
+}

@@ -167,26 +167,27 @@ BOOL DllMain(HINSTANCE, DWORD reason, void*) {
     return TRUE;
 }
 
-const ModuleExport moduleExports[] = {
-    {"TestScanner", 0, ExportedFunction(&TestScanner)},
-    {"PrepareScan", 0, ExportedFunction(&PrepareScan)},
-    {"DoCalibrationData", 0, ExportedFunction(&DoCalibrationData)},
-    {"OpenDeviceDriver", 0, ExportedFunction(&OpenDeviceDriver)},
-    {"CloseDeviceDriver", 0, ExportedFunction(&CloseDeviceDriver)},
-    {"GetScannerAbilityEx", 0, ExportedFunction(&GetScannerAbilityEx)},
-    {"GetScannerStatusEx", 0, ExportedFunction(&GetScannerStatusEx)},
-    {"StopScan", 0, ExportedFunction(&StopScan)},
-    {"PreScanFileEx", 0, ExportedFunction(&PreScanFileEx)},
-    {"GetADFStatus", 0, Forwarded<Driver, "GetADFStatus", BYTE*>()},
-    {"DoCalibration", 0, Forwarded<Driver, "DoCalibration", BYTE, BYTE, BYTE>()},
-    {"DoPaperFeed", 0, Forwarded<Driver, "DoPaperFeed">()},
-    {"PassThroughCmd", 0, Forwarded<Driver, "PassThroughCmd", const EngineCommand*>()},
-    {"SetSpeedMode", 0, Forwarded<Driver, "SetSpeedMode", BYTE>()},
-    {"TrunOn", 0, Forwarded<Driver, "LampOn">()},
-    {"TrunOff", 0, Forwarded<Driver, "LampOff">()},
-    {"FlatbedTransLightSwitch", 0, Forwarded<Driver, "FlatbedTransLightSwitch", BYTE>()},
-    {"SetPowerSaveTime", 0, Forwarded<Driver, "SetPowerSaveTime", WORD>()},
-    {"ReadNVMData", 0, Forwarded<Driver, "ReadNVMData", void*>()},
-    {"WriteNVMData", 0, Forwarded<Driver, "WriteNVMData", void*>()},
-};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {
+        {"TestScanner", TestScanner},
+        {"PrepareScan", PrepareScan},
+        {"DoCalibrationData", DoCalibrationData},
+        {"OpenDeviceDriver", OpenDeviceDriver},
+        {"CloseDeviceDriver", CloseDeviceDriver},
+        {"GetScannerAbilityEx", GetScannerAbilityEx},
+        {"GetScannerStatusEx", GetScannerStatusEx},
+        {"StopScan", StopScan},
+        {"PreScanFileEx", PreScanFileEx},
+        {"GetADFStatus", Forwarded<Driver, "GetADFStatus", BYTE*>},
+        {"DoCalibration", Forwarded<Driver, "DoCalibration", BYTE, BYTE, BYTE>},
+        {"DoPaperFeed", Forwarded<Driver, "DoPaperFeed">},
+        {"PassThroughCmd", Forwarded<Driver, "PassThroughCmd", const EngineCommand*>},
+        {"SetSpeedMode", Forwarded<Driver, "SetSpeedMode", BYTE>},
+        {"TrunOn", Forwarded<Driver, "LampOn">},
+        {"TrunOff", Forwarded<Driver, "LampOff">},
+        {"FlatbedTransLightSwitch", Forwarded<Driver, "FlatbedTransLightSwitch", BYTE>},
+        {"SetPowerSaveTime", Forwarded<Driver, "SetPowerSaveTime", WORD>},
+        {"ReadNVMData", Forwarded<Driver, "ReadNVMData", void*>},
+        {"WriteNVMData", Forwarded<Driver, "WriteNVMData", void*>},
+    };
+}

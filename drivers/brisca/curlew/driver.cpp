@@ -1,12 +1,10 @@
 // What the driver does with messages beyond what settings do by themselves.
-// At the end stands what the runtime and the dialogs find by name.
 #include <algorithm>
 
-#include "drivers/brisca/curlew/callbacks.h"
+#include "drivers/brisca/curlew/driver.h"
 #include "drivers/brisca/curlew/message_trace.h"
 #include "drivers/brisca/curlew/settings.h"
 #include "drivers/brisca/trace.h"
-#include "kit/entry.h"
 #include "kit/module/catch_error.h"
 #include "platform/system/files.h"
 #include "platform/system/fill_in.h"
@@ -249,20 +247,3 @@ BOOL DllMain(HINSTANCE, DWORD reason, void* reserved) {
 std::unique_ptr<SDKDriverBaseC> CreateDriver() {
     return std::make_unique<CurlewDriverC>();
 }
-
-// The driver leaves the runtime its language.
-static int SetLocaleEnable() {
-    return 0;
-}
-
-const ModuleExport moduleExports[] = {
-    KIT_EXPORTS,
-    PREFERENCE_EXPORTS,
-    {"_ABOUTDIALOG_start@8", 0, ExportedFunction(&AboutStart)},
-    {"_AREADIALOGEX_start@8", 0, ExportedFunction(&ExtendedAreaStart)},
-    {"_EXTENDEDDIALOG_start@8", 0, ExportedFunction(&ExtendedStart)},
-    {"SDKHelpFunc", 0, ExportedFunction(&ShowHelp)},
-    {"SDKOpenGammaFunc", 0, ExportedFunction(&OpenToneFile)},
-    {"SetLocaleEnable", 0, ExportedFunction(&SetLocaleEnable)},
-};
-const std::size_t moduleExportCount = std::size(moduleExports);

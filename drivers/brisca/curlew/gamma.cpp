@@ -42,10 +42,6 @@ int CurlewDriverC::LoadGammaFile(SDKTagBaseC* data, SDKTagBaseC* length, HWND ow
                                          owner);
 }
 
-LRESULT OpenToneFile(SDKDriverBaseC* driver, LPARAM window) {
-    return driver->LoadGammaFile(nullptr, nullptr, GetParent(static_cast<HWND>(window)));
-}
-
 // The scanner keeps what it got until it is switched off.
 void CurlewDriverC::SendTones() {
     const bool isCustom = GetTagLong("Gamma") != 0;

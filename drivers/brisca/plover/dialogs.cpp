@@ -1,7 +1,7 @@
 // What dialogs do beside showing settings.
-#include "drivers/brisca/plover/callbacks.h"
-
+#include "drivers/brisca/plover/dialogs.h"
 #include "drivers/brisca/maker_files.h"
+#include "kit/entry.h"
 #include "platform/controls/controls.h"
 #include "platform/window/dialog.h"
 #include "platform/window/window.h"
@@ -31,7 +31,7 @@ void WithPreviewButtons(HWND dialog, void (*action)(HWND)) {
 
 }  // namespace
 
-LRESULT AboutStart(SDKDriverBaseC* driver, LPARAM dialog) {
+static LRESULT AboutStart(SDKDriverBaseC* driver, LPARAM dialog) {
     const ScannerFeatures& scanner = Plover(driver).Features();
     const auto show = [&](int control, const std::string& text) {
         SetDlgItemText(Window(dialog), control, text.empty() ? Localised("Unknown").c_str() : text.c_str());
@@ -41,19 +41,19 @@ LRESULT AboutStart(SDKDriverBaseC* driver, LPARAM dialog) {
     return 0;
 }
 
-LRESULT ExtendedStart(SDKDriverBaseC* driver, LPARAM dialog) {
+static LRESULT ExtendedStart(SDKDriverBaseC* driver, LPARAM dialog) {
     if (driver->GetTagLong("PanelMode")) Plover(driver).Panel().Open();
     SetDlgItemText(Window(dialog), IDOK, Localised(IsForSettingsOnly(driver) ? "OK" : "Scan").c_str());
     return 0;
 }
 
-LRESULT ExtendedAreaStart(SDKDriverBaseC* driver, LPARAM dialog) {
+static LRESULT ExtendedAreaStart(SDKDriverBaseC* driver, LPARAM dialog) {
     if (IsForSettingsOnly(driver))
         WithPreviewButtons(Window(dialog), [](HWND button) { ShowWindow(button, SW_HIDE); });
     return 0;
 }
 
-LRESULT ScanPreviewAgain(SDKDriverBaseC*, LPARAM button) {
+static LRESULT ScanPreviewAgain(SDKDriverBaseC*, LPARAM button) {
     WithPreviewButtons(GetParent(Window(button)),
                        [](HWND preview) { SendMessage(GetWindow(preview, GW_CHILD), BM_CLICK, 0, 0); });
     return 0;
@@ -63,4 +63,26 @@ LRESULT ShowHelp(SDKDriverBaseC*, LPARAM window) {
     const std::string file = brisca::FindHelpFile("plover", LW1_GetLanguageId());
     if (!file.empty()) WinHelp(Window(window), file.c_str(), HELP_FINDER, 0);
     return 0;
+}
+
+// The driver may switch the runtime to its own language.
+static int SetLocaleEnable() {
+    return 1;
+}
+
+ExportTable ModuleExports() {
+    return {
+        KitExports(),
+        brisca::PreferenceDialogs(),
+        PageSizeDialogs(),
+        ImprinterDialogs(),
+        ToneDialogs(),
+        MaintenanceDialogs(),
+        {"ABOUTDIALOG_start", AboutStart},
+        {"EXTENDEDDIALOG_start", ExtendedStart},
+        {"EXTENDEDAREADIALOG_start", ExtendedAreaStart},
+        {"SDKHelpFunc", ShowHelp},
+        {"SDKRescanFunc", ScanPreviewAgain},
+        {"SetLocaleEnable", SetLocaleEnable},
+    };
 }

@@ -1,5 +1,5 @@
 // The text that is printed on each sheet, and the menu of what it may have beside letters.
-#include "drivers/brisca/plover/callbacks.h"
+#include "drivers/brisca/plover/dialogs.h"
 #include "drivers/brisca/plover/settings.h"
 #include "platform/controls/controls.h"
 #include "platform/window/dialog.h"
@@ -33,7 +33,7 @@ void rules::ShowImprinterState(SDKTagBaseC& isOn) {
     if (const HWND text = dialog ? GetDlgItem(dialog, textBox) : 0) EnableWindow(text, isOn.GetLong() != 0);
 }
 
-LRESULT ImprinterStart(SDKDriverBaseC* driver, LPARAM window) {
+static LRESULT ImprinterStart(SDKDriverBaseC* driver, LPARAM window) {
     constexpr WPARAM longest = 128;  // with its tokens
     const HWND dialog = static_cast<HWND>(window), text = GetDlgItem(dialog, textBox);
     const std::string now = driver->GetTagByName("EndorserString").GetAscii();
@@ -44,7 +44,7 @@ LRESULT ImprinterStart(SDKDriverBaseC* driver, LPARAM window) {
     return 0;
 }
 
-LRESULT ImprinterExit(SDKDriverBaseC* driver, LPARAM window) {
+static LRESULT ImprinterExit(SDKDriverBaseC* driver, LPARAM window) {
     const HWND dialog = static_cast<HWND>(window);
     char text[256] = "";
     GetDlgItemText(dialog, textBox, text, sizeof(text));
@@ -58,7 +58,7 @@ LRESULT ImprinterExit(SDKDriverBaseC* driver, LPARAM window) {
 
 // ---- "Special"
 
-LRESULT InsertSpecial(SDKDriverBaseC* driver, LPARAM window) {
+static LRESULT InsertSpecial(SDKDriverBaseC* driver, LPARAM window) {
     constexpr UINT firstItem = 100;
     const HWND button = static_cast<HWND>(window), dialog = GetParent(button);
     const HMENU menu = CreatePopupMenu();
@@ -79,4 +79,10 @@ LRESULT InsertSpecial(SDKDriverBaseC* driver, LPARAM window) {
     }
     SendMessage(GetDlgItem(dialog, textBox), EM_REPLACESEL, TRUE, reinterpret_cast<LPARAM>(text.c_str()));
     return 0;
+}
+
+ExportTable ImprinterDialogs() {
+    return {{"ADDONDIALOG_start", ImprinterStart},
+            {"ADDONDIALOG_exit", ImprinterExit},
+            {"SDKEndorserSpCharFunc", InsertSpecial}};
 }

@@ -1,7 +1,7 @@
 // Page sizes of the user's own: he adds them in PAGESIZEDIALOG and deletes them in the dialog of the scan area.
 #include <algorithm>
 
-#include "drivers/brisca/plover/callbacks.h"
+#include "drivers/brisca/plover/dialogs.h"
 #include "kit/settings/standard_settings.h"
 #include "kit/settings/values.h"
 #include "platform/window/dialog.h"
@@ -26,7 +26,7 @@ int FindItem(const SDKChoiceBaseC& choice, const std::string& text) {
 
 }  // namespace
 
-LRESULT AddPageSize(SDKDriverBaseC* driver, LPARAM button) {
+static LRESULT AddPageSize(SDKDriverBaseC* driver, LPARAM button) {
     SDKTagBaseC& units = driver->GetTagByName("Units");
     const TagLong before = units.GetLong();
     driver->RunInnerDialog(static_cast<HWND>(button), "PAGESIZEDIALOG");
@@ -35,7 +35,7 @@ LRESULT AddPageSize(SDKDriverBaseC* driver, LPARAM button) {
 }
 
 // With Shift held, all of them go.
-LRESULT DeletePageSize(SDKDriverBaseC* driver, LPARAM button) {
+static LRESULT DeletePageSize(SDKDriverBaseC* driver, LPARAM button) {
     constexpr char caption[] = "Confirm Page Size Deletion";
     const HWND owner = GetParent(static_cast<HWND>(button));
     const PageSizeStore sizes = Plover(driver).PageSizes();
@@ -60,7 +60,7 @@ LRESULT DeletePageSize(SDKDriverBaseC* driver, LPARAM button) {
 
 // ---- The dialog
 
-LRESULT PageSizeStart(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT PageSizeStart(SDKDriverBaseC* driver, LPARAM) {
     driver->GetTagByName("CustomPageSize").SetAscii("");
     const char *across = "ImageWidthInch", *along = "ImageLengthInch";
     if (IsQuarterTurned(*driver)) std::swap(across, along);
@@ -69,7 +69,7 @@ LRESULT PageSizeStart(SDKDriverBaseC* driver, LPARAM) {
     return 0;
 }
 
-LRESULT PageSizeExit(SDKDriverBaseC* driver, LPARAM dialog) {
+static LRESULT PageSizeExit(SDKDriverBaseC* driver, LPARAM dialog) {
     constexpr char caption[] = "Custom Page Size";
     const HWND owner = static_cast<HWND>(dialog);
     const PageSizeStore sizes = Plover(driver).PageSizes();
@@ -91,4 +91,11 @@ LRESULT PageSizeExit(SDKDriverBaseC* driver, LPARAM dialog) {
     driver->ReloadPageSizes();
     driver->GetTagByName("PageSize").SetAscii(name);
     return 0;
+}
+
+ExportTable PageSizeDialogs() {
+    return {{"SDKAddPageSize", AddPageSize},
+            {"SDKDeletePageSize", DeletePageSize},
+            {"PAGESIZEDIALOG_start", PageSizeStart},
+            {"PAGESIZEDIALOG_exit", PageSizeExit}};
 }

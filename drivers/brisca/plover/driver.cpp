@@ -1,11 +1,9 @@
 // What applications ask and tell beyond what settings do by themselves.
-// At the end stands what the runtime and the dialogs find by name.
 #include <algorithm>
 
-#include "drivers/brisca/plover/callbacks.h"
+#include "drivers/brisca/plover/driver.h"
 #include "drivers/brisca/plover/imaging/page_work.h"
 #include "drivers/brisca/plover/settings.h"
-#include "kit/entry.h"
 #include "kit/module/catch_error.h"
 #include "platform/system/errors.h"
 #include "platform/system/ini.h"
@@ -288,19 +286,6 @@ void PloverDriverC::ReadPreference(const std::string& key) {
     });
 }
 
-// ---- Found by name
-
 std::unique_ptr<SDKDriverBaseC> CreateDriver() {
     return std::make_unique<PloverDriverC>();
 }
-
-// The driver may switch the runtime to its own language.
-static int SetLocaleEnable() {
-    return 1;
-}
-
-const ModuleExport moduleExports[] = {KIT_EXPORTS,
-                                      PLOVER_DIALOG_EXPORTS,
-                                      PREFERENCE_EXPORTS,
-                                      {"SetLocaleEnable", 0, ExportedFunction(&SetLocaleEnable)}};
-const std::size_t moduleExportCount = std::size(moduleExports);

@@ -2,7 +2,7 @@
 #include <array>
 
 #include "drivers/brisca/maker_files.h"
-#include "drivers/brisca/plover/callbacks.h"
+#include "drivers/brisca/plover/dialogs.h"
 #include "makers/brisca/quorldlg.h"
 #include "platform/system/errors.h"
 #include "platform/window/window.h"
@@ -76,7 +76,7 @@ void StoreCurves(SDKDriverBaseC& driver, const Curves& curves) {
 
 }  // namespace
 
-LRESULT EditTones(SDKDriverBaseC* driver, LPARAM window) {
+static LRESULT EditTones(SDKDriverBaseC* driver, LPARAM window) {
     const OptionalLibrary library = brisca::FindMakerLibrary("quorldlg.dll", {"ShowGammaDialogA"});
     if (!library) return toneDialogMissing;
     SDKTagBaseC& isCustom = driver->GetTagByName("Gamma");
@@ -119,8 +119,12 @@ LRESULT EditTones(SDKDriverBaseC* driver, LPARAM window) {
 }
 
 // For the side that the dialog shows.
-LRESULT OpenToneFile(SDKDriverBaseC* driver, LPARAM window) {
+static LRESULT OpenToneFile(SDKDriverBaseC* driver, LPARAM window) {
     const bool isFront = driver->GetTagLong("GammaColor") == sides[0].value;
     SDKTagBaseC& table = driver->GetTag(isFront ? tag::FrontTones : tag::BackTones);
     return driver->LoadGammaFile(&table, nullptr, GetParent(static_cast<HWND>(window)));
+}
+
+ExportTable ToneDialogs() {
+    return {{"SDKGammaDlgFunc", EditTones}, {"SDKOpenGammaFunc", OpenToneFile}};
 }

@@ -6,7 +6,7 @@
 
 #include "drivers/brisca/adjustable_scanner.h"
 #include "drivers/brisca/maker_files.h"
-#include "drivers/brisca/plover/callbacks.h"
+#include "drivers/brisca/plover/dialogs.h"
 #include "platform/system/paths.h"
 #include "platform/system/processes.h"
 #include "platform/system/threads.h"
@@ -76,7 +76,7 @@ void PloverDriverC::ForgetAdjustment() {
     });
 }
 
-LRESULT AdjustScanner(SDKDriverBaseC* base, LPARAM button) {
+static LRESULT AdjustScanner(SDKDriverBaseC* base, LPARAM button) {
     constexpr UINT period = 500;
     PloverDriverC& driver = Plover(base);
     const HWND dialog = GetParent(static_cast<HWND>(button));
@@ -113,4 +113,8 @@ LRESULT AdjustScanner(SDKDriverBaseC* base, LPARAM button) {
     CloseHandle(process.hThread);
     EnableDialog(dialog, false);
     return 0;
+}
+
+ExportTable MaintenanceDialogs() {
+    return {{"SDKMaintenanceFunc", AdjustScanner}};
 }

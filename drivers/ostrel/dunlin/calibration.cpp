@@ -1,5 +1,5 @@
 // The scanner adjusts itself: its cameras to a white sheet, its double-feed sensors to a usual one.
-#include "drivers/ostrel/dunlin/callbacks.h"
+#include "drivers/ostrel/dunlin/dialogs.h"
 #include "platform/window/dialog.h"
 
 const char* DunlinDriverC::GetCalibration() {
@@ -16,12 +16,16 @@ static LRESULT CalibrateAndTell(SDKDriverBaseC* driver, int question, const char
     return 0;
 }
 
-LRESULT CalibrateSensors(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT CalibrateSensors(SDKDriverBaseC* driver, LPARAM) {
     constexpr int question = 513;
     return CalibrateAndTell(driver, question, "UC");
 }
 
-LRESULT CalibrateImageChain(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT CalibrateImageChain(SDKDriverBaseC* driver, LPARAM) {
     constexpr int question = 510;
     return CalibrateAndTell(driver, question, "IC");
+}
+
+ExportTable CalibrationButtons() {
+    return {{"CalibrateUDDS", CalibrateSensors}, {"CalibrateImageChain", CalibrateImageChain}};
 }

@@ -1,10 +1,12 @@
 // What the runtime and the dialogs find by name.
-#include "drivers/ostrel/dunlin/callbacks.h"
+#include "drivers/ostrel/dunlin/dialogs.h"
 #include "kit/entry.h"
 
 std::unique_ptr<SDKDriverBaseC> CreateDriver() {
     return std::make_unique<DunlinDriverC>();
 }
 
-const ModuleExport moduleExports[] = {KIT_EXPORTS, OSTREL_DIALOG_EXPORTS, DUNLIN_DIALOG_EXPORTS};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {KitExports(),         OstrelDialogs(),     CalibrationDialogs(),
+            CalibrationButtons(), OperatorLogDialog(), LearningDialog()};
+}

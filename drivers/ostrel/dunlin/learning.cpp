@@ -1,7 +1,7 @@
 // How much colour must a sheet have to count as coloured? Sample documents tell.
 #include <algorithm>
 
-#include "drivers/ostrel/dunlin/callbacks.h"
+#include "drivers/ostrel/dunlin/dialogs.h"
 #include "drivers/ostrel/waiting.h"
 #include "kit/driver/own_scan.h"
 #include "platform/window/dialog.h"
@@ -79,7 +79,7 @@ void ScanSamples(DunlinDriverC& driver, Pupil& pupil) {
 
 }  // namespace
 
-LRESULT LearnColours(SDKDriverBaseC* driver, LPARAM window) {
+static LRESULT LearnColours(SDKDriverBaseC* driver, LPARAM window) {
     constexpr int question = 522, advice = 523, enough = 5;
     const HWND dialog = GetParent(static_cast<HWND>(window));
     const int answer = MessageBox(dialog, LocalisedText(question).c_str(),
@@ -107,4 +107,11 @@ LRESULT LearnColours(SDKDriverBaseC* driver, LPARAM window) {
     mayLearn.SetLong(0, 1);
     driver->UpdateControls(false);
     return 0;
+}
+
+ExportTable LearningDialog() {
+    return {{"DLG_ACD_start", NothingToDo},
+            {"DLG_ACD_exit", InnerExit},
+            {"DLG_ACD_exitcancel", InnerCancel},
+            {"ACDLearnFunc", LearnColours}};
 }

@@ -1,5 +1,5 @@
 // What the scanner has noted down for its operator, in his language.
-#include "drivers/ostrel/dunlin/callbacks.h"
+#include "drivers/ostrel/dunlin/dialogs.h"
 #include "drivers/ostrel/list_rows.h"
 #include "platform/controls/common_controls.h"
 #include "platform/dialogs/common_dialogs.h"
@@ -55,7 +55,7 @@ std::string DunlinDriverC::ReadOperatorLog() {
     return FromBigEndian(items_.ReadWhole(item, longest));
 }
 
-LRESULT OperatorLogStart(SDKDriverBaseC* driver, LPARAM dialog) {
+static LRESULT OperatorLogStart(SDKDriverBaseC* driver, LPARAM dialog) {
     const HWND list = GetDlgItem(static_cast<HWND>(dialog), logList);
     if (!list) return 0;
     SendMessage(list, WM_SETFONT, GetStockObject(ANSI_FIXED_FONT), TRUE);
@@ -74,7 +74,7 @@ LRESULT OperatorLogStart(SDKDriverBaseC* driver, LPARAM dialog) {
     return 0;
 }
 
-LRESULT SaveOperatorLog(SDKDriverBaseC*, LPARAM window) {
+static LRESULT SaveOperatorLog(SDKDriverBaseC*, LPARAM window) {
     constexpr char lastName[] = "OperatorLogName";
     OPENFILENAME choice{.hwndOwner = static_cast<HWND>(window),
                         .lpstrFilter = "Text Files (*.txt)\0*.txt\0All Files (*.*)\0*.*\0",
@@ -86,7 +86,7 @@ LRESULT SaveOperatorLog(SDKDriverBaseC*, LPARAM window) {
     return WriteWholeFile(path, TextOfList(GetParent(static_cast<HWND>(window)))) ? 0 : error::WriteFailed;
 }
 
-LRESULT CopyOperatorLog(SDKDriverBaseC*, LPARAM window) {
+static LRESULT CopyOperatorLog(SDKDriverBaseC*, LPARAM window) {
     const HWND dialog = GetParent(static_cast<HWND>(window));
     const std::string text = TextOfList(dialog);
     const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE | GMEM_ZEROINIT, text.size() + 1);
@@ -102,4 +102,12 @@ LRESULT CopyOperatorLog(SDKDriverBaseC*, LPARAM window) {
     CloseClipboard();
     MessageBeep(MB_OK);
     return 0;
+}
+
+ExportTable OperatorLogDialog() {
+    return {{"DLG_OPERATORLOG_start", OperatorLogStart},
+            {"DLG_OPERATORLOG_exit", NothingToDo},
+            {"DLG_OPERATORLOG_exitcancel", NothingToDo},
+            {"OperatorLogSave", SaveOperatorLog},
+            {"OperatorLogCopy", CopyOperatorLog}};
 }

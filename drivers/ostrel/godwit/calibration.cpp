@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-#include "drivers/ostrel/godwit/callbacks.h"
+#include "drivers/ostrel/godwit/driver.h"
 #include "drivers/ostrel/waiting.h"
 #include "kit/module/catch_error.h"
 #include "platform/window/dialog.h"
@@ -27,7 +27,7 @@ const char* GodwitDriverC::GetCalibration() {
 }
 
 // All of it, one sheet after the other.
-LRESULT CalibrateImageChain(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT CalibrateImageChain(SDKDriverBaseC* driver, LPARAM) {
     constexpr struct {
         int question;
         const char* order;
@@ -92,4 +92,8 @@ void GodwitDriverC::DropPicture() {
             continue;
         return;
     }
+}
+
+ExportTable GodwitDialogs() {
+    return {{"CalibrateImageChain", CalibrateImageChain}};
 }

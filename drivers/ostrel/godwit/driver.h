@@ -9,6 +9,7 @@
 #include "drivers/ostrel/simulated_pages.h"
 
 CapabilityTable GodwitModels();  // models.cpp
+ExportTable GodwitDialogs();     // calibration.cpp
 
 // sense.cpp
 std::span<const SenseRow<OstrelDeviceC>> GodwitSense();

@@ -2,9 +2,6 @@
 // white pages of grey ones.
 #include "drivers/ruvudaz/bunting/driver.h"
 
-#include <iterator>
-
-#include "drivers/ruvudaz/callbacks.h"
 #include "kit/entry.h"
 
 namespace {
@@ -57,9 +54,10 @@ std::unique_ptr<SDKDriverBaseC> CreateDriver() {
     return std::make_unique<BuntingDriverC>(bunting);
 }
 
-const ModuleExport moduleExports[] = {
-    {"_PreviewReset@8", 0, ExportedFunction(&ProcessingReset)},  // in place of the family's
-    KIT_EXPORTS,
-    RUVUDAZ_DIALOG_EXPORTS,
-};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {
+        {"PreviewReset", ProcessingReset},  // in place of the family's
+        KitExports(),
+        RuvudazDialogs(),
+    };
+}

@@ -1,9 +1,6 @@
 // The driver of the models RM-93k and RM-84k: whole batches, with sheets that separate jobs.
 #include "drivers/ruvudaz/egret/driver.h"
 
-#include <iterator>
-
-#include "drivers/ruvudaz/callbacks.h"
 #include "drivers/ruvudaz/egret/channel_tones.h"
 #include "kit/entry.h"
 #include "kit/module/text.h"
@@ -86,9 +83,10 @@ std::unique_ptr<SDKDriverBaseC> CreateDriver() {
     return std::make_unique<EgretDriverC>(egret);
 }
 
-const ModuleExport moduleExports[] = {
-    {"_DLG_PREVIEW_start@8", 0, ExportedFunction(&EgretPreviewStart)},  // in place of the family's
-    KIT_EXPORTS,
-    RUVUDAZ_DIALOG_EXPORTS,
-};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {
+        {"DLG_PREVIEW_start", EgretPreviewStart},  // in place of the family's
+        KitExports(),
+        RuvudazDialogs(),
+    };
+}

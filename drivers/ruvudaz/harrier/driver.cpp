@@ -1,9 +1,6 @@
 // The driver of the model TK-86.
 #include "drivers/ruvudaz/harrier/driver.h"
 
-#include <iterator>
-
-#include "drivers/ruvudaz/callbacks.h"
 #include "drivers/ruvudaz/settings.h"
 #include "kit/entry.h"
 
@@ -36,9 +33,10 @@ std::unique_ptr<SDKDriverBaseC> CreateDriver() {
     return std::make_unique<RuvudazDriverC>(harrier);
 }
 
-const ModuleExport moduleExports[] = {
-    {"_PreviewReset@8", 0, ExportedFunction(&ProcessingReset)},  // in place of the family's
-    KIT_EXPORTS,
-    RUVUDAZ_DIALOG_EXPORTS,
-};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {
+        {"PreviewReset", ProcessingReset},  // in place of the family's
+        KitExports(),
+        RuvudazDialogs(),
+    };
+}

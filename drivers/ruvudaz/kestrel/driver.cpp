@@ -1,9 +1,6 @@
 // The driver of the models TK-37 and TK-38.
 #include "drivers/ruvudaz/kestrel/driver.h"
 
-#include <iterator>
-
-#include "drivers/ruvudaz/callbacks.h"
 #include "drivers/ruvudaz/settings.h"
 #include "kit/entry.h"
 
@@ -37,5 +34,6 @@ std::unique_ptr<SDKDriverBaseC> CreateDriver() {
     return std::make_unique<RuvudazDriverC>(kestrel);
 }
 
-const ModuleExport moduleExports[] = {KIT_EXPORTS, RUVUDAZ_DIALOG_EXPORTS};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {KitExports(), RuvudazDialogs()};
+}

@@ -1,9 +1,6 @@
 // The driver of the models TK-72 and TK-74, which take sheets up to A3. The TK-74 can print before the scan, too.
 #include "drivers/ruvudaz/merlin/driver.h"
 
-#include <iterator>
-
-#include "drivers/ruvudaz/callbacks.h"
 #include "kit/entry.h"
 #include "platform/system/ini.h"
 
@@ -68,5 +65,6 @@ std::unique_ptr<SDKDriverBaseC> CreateDriver() {
     return std::make_unique<MerlinDriverC>(merlin);
 }
 
-const ModuleExport moduleExports[] = {KIT_EXPORTS, RUVUDAZ_DIALOG_EXPORTS};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {KitExports(), RuvudazDialogs()};
+}

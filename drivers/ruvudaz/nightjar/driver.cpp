@@ -30,19 +30,20 @@ LRESULT ToneEnd(SDKDriverBaseC* driver, LPARAM dialog) {
     return close(driver, dialog);
 }
 
-const ModuleExport moduleExports[] = {
-    KIT_EXPORTS,
-    {"_SETDIALOG_start@8", 0, ExportedFunction(&SetupStart)},
-    {"_DLG_CUSTOMCOLOR_start@8", 0, ExportedFunction(&ToneStart)},
-    {"_DLG_CUSTOMCOLOR_exit@8", 0, ExportedFunction(&ToneEnd<InnerExit>)},
-    {"_DLG_CUSTOMCOLOR_exitcancel@8", 0, ExportedFunction(&ToneEnd<InnerCancel>)},
-    {"_GAMMADIALOG_exit@8", 0, ExportedFunction(&InnerExit)},
-    {"_GAMMADIALOG_exitcancel@8", 0, ExportedFunction(&InnerCancel)},
-    {"_AREADIALOG_exit@8", 0, ExportedFunction(&InnerExit)},
-    {"_AREADIALOG_exitcancel@8", 0, ExportedFunction(&InnerCancel)},
-    {"_MOREDIALOGEX_exit@8", 0, ExportedFunction(&InnerExit)},
-    {"_MOREDIALOGEX_exitcancel@8", 0, ExportedFunction(&InnerCancel)},
-    {"_MyDefaultFunc@8", 0, ExportedFunction(&SDKDefaultFunc)},
-    {"CustomGammaDefault", 0, ExportedFunction(&CustomGammaDefault)},
-};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {
+        KitExports(),
+        {"SETDIALOG_start", SetupStart},
+        {"DLG_CUSTOMCOLOR_start", ToneStart},
+        {"DLG_CUSTOMCOLOR_exit", ToneEnd<InnerExit>},
+        {"DLG_CUSTOMCOLOR_exitcancel", ToneEnd<InnerCancel>},
+        {"GAMMADIALOG_exit", InnerExit},
+        {"GAMMADIALOG_exitcancel", InnerCancel},
+        {"AREADIALOG_exit", InnerExit},
+        {"AREADIALOG_exitcancel", InnerCancel},
+        {"MOREDIALOGEX_exit", InnerExit},
+        {"MOREDIALOGEX_exitcancel", InnerCancel},
+        {"MyDefaultFunc", SDKDefaultFunc},
+        {"CustomGammaDefault", CustomGammaDefault},
+    };
+}

@@ -1,6 +1,6 @@
 #include "drivers/wendrel/bittern/driver.h"
 
-#include "drivers/wendrel/callbacks.h"
+#include "drivers/wendrel/dialogs.h"
 #include "kit/entry.h"
 
 std::unique_ptr<SDKDriverBaseC> CreateDriver() {
@@ -104,35 +104,36 @@ static LRESULT AreasEnd(SDKDriverBaseC* driver, LPARAM) {
     return 0;
 }
 
-const ModuleExport moduleExports[] = {
-    KIT_EXPORTS,
-    WENDREL_DIALOG_EXPORTS,
-    {"Default_MoreDialogExFunc", 0, ExportedFunction(&DefaultExtended)},
-    {"Default_CounterFunc", 0, ExportedFunction(&DefaultCounter)},
-    {"COUNTERDIALOG_start", 0, ExportedFunction(&CounterStart)},
-    {"COUNTERDIALOG_exit", 0, ExportedFunction(&CounterExit)},
-    {"AreaDialogFunc", 0, ExportedFunction(&ShowArea)},
-    {"SUBWINDOWDIALOG_start", 0, ExportedFunction(&AreasStart)},
-    {"SUBWINDOWDIALOG_exit", 0, ExportedFunction(&AreasEnd)},
-    {"SUBWINDOWDIALOG_exitcancel", 0, ExportedFunction(&AreasEnd)},
-    // The dialogs' settings follow by themselves; others may call these all the same.
-    {"AREADIALOG_start", 0, ExportedFunction(&NothingToDo)},
-    {"AREADIALOG_exit", 0, ExportedFunction(&NothingToDo)},
-    {"AREADIALOG_exitcancel", 0, ExportedFunction(&NothingToDo)},
-    {"SETDIALOG_start", 0, ExportedFunction(&NothingToDo)},
-    {"SETDIALOG_exit", 0, ExportedFunction(&NothingToDo)},
-    {"SECTIONDIALOG_start", 0, ExportedFunction(&AreasStart)},
-    {"SECTIONDIALOG_exit", 0, ExportedFunction(&AreasEnd)},
-    {"MOREDIALOG_start", 0, ExportedFunction(&NothingToDo)},
-    {"MOREDIALOG_exit", 0, ExportedFunction(&NothingToDo)},
-    {"MOREDIALOGEX_start", 0, ExportedFunction(&NothingToDo)},
-    {"SUBWINDOWAREA_start", 0, ExportedFunction(&NothingToDo)},
-    {"SUBWINDOWAREA_exit", 0, ExportedFunction(&NothingToDo)},
-    {"SUBWINDOWAREA_exitcancel", 0, ExportedFunction(&NothingToDo)},
-    {"TestFunc", 0, ExportedFunction(&NothingToDo)},
-    {"_GammaReadFuncR@8", 0, ExportedFunction(&ReadCurve<'R'>)},
-    {"_GammaReadFuncG@8", 0, ExportedFunction(&ReadCurve<'G'>)},
-    {"_GammaReadFuncB@8", 0, ExportedFunction(&ReadCurve<'B'>)},
-    {"_MyDitherAReadFunc@8", 0, ExportedFunction(&ReadHalftone)},
-};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {
+        KitExports(),
+        WendrelDialogs(),
+        {"Default_MoreDialogExFunc", DefaultExtended},
+        {"Default_CounterFunc", DefaultCounter},
+        {"COUNTERDIALOG_start", CounterStart},
+        {"COUNTERDIALOG_exit", CounterExit},
+        {"AreaDialogFunc", ShowArea},
+        {"SUBWINDOWDIALOG_start", AreasStart},
+        {"SUBWINDOWDIALOG_exit", AreasEnd},
+        {"SUBWINDOWDIALOG_exitcancel", AreasEnd},
+        // The dialogs' settings follow by themselves; others may call these all the same.
+        {"AREADIALOG_start", NothingToDo},
+        {"AREADIALOG_exit", NothingToDo},
+        {"AREADIALOG_exitcancel", NothingToDo},
+        {"SETDIALOG_start", NothingToDo},
+        {"SETDIALOG_exit", NothingToDo},
+        {"SECTIONDIALOG_start", AreasStart},
+        {"SECTIONDIALOG_exit", AreasEnd},
+        {"MOREDIALOG_start", NothingToDo},
+        {"MOREDIALOG_exit", NothingToDo},
+        {"MOREDIALOGEX_start", NothingToDo},
+        {"SUBWINDOWAREA_start", NothingToDo},
+        {"SUBWINDOWAREA_exit", NothingToDo},
+        {"SUBWINDOWAREA_exitcancel", NothingToDo},
+        {"TestFunc", NothingToDo},
+        {"GammaReadFuncR", ReadCurve<'R'>},
+        {"GammaReadFuncG", ReadCurve<'G'>},
+        {"GammaReadFuncB", ReadCurve<'B'>},
+        {"MyDitherAReadFunc", ReadHalftone},
+    };
+}

@@ -1,6 +1,6 @@
 #include "drivers/wendrel/lapwing/driver.h"
 
-#include "drivers/wendrel/callbacks.h"
+#include "drivers/wendrel/dialogs.h"
 #include "kit/entry.h"
 #include "kit/processing/filter_driver.h"
 
@@ -35,9 +35,10 @@ static LRESULT DefaultExtended(SDKDriverBaseC* driver, LPARAM dialog) {
     return SDKDefaultChildrenFunc(driver, dialog);
 }
 
-const ModuleExport moduleExports[] = {
-    KIT_EXPORTS,
-    WENDREL_DIALOG_EXPORTS,
-    {"Default_MoreDialogExFunc", 0, ExportedFunction(&DefaultExtended)},
-};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {
+        KitExports(),
+        WendrelDialogs(),
+        {"Default_MoreDialogExFunc", DefaultExtended},
+    };
+}

@@ -1,8 +1,10 @@
 // The dialogs that every user meets.
-#include "drivers/wendrel/osprey/callbacks.h"
+#include "drivers/wendrel/osprey/dialogs.h"
 
 #include <span>
 #include <string_view>
+
+#include "kit/entry.h"
 
 namespace {
 
@@ -45,12 +47,12 @@ LRESULT KeepOpen(SDKDriverBaseC* driver, LPARAM dialog, const char* text) {
 
 // ---- The scanner's settings
 
-LRESULT SetupStart(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT SetupStart(SDKDriverBaseC* driver, LPARAM) {
     LookAtSide(driver, 1);
     return 0;
 }
 
-LRESULT SetupExit(SDKDriverBaseC* driver, LPARAM dialog) {
+static LRESULT SetupExit(SDKDriverBaseC* driver, LPARAM dialog) {
     const bool isAutoColour = driver->GetTagLong("AutoColor") != 0;
     if (driver->GetTagLong("WindowCountFront") == 2 &&
         IsTooCoarse(driver, isAutoColour ? "SubResolutionAutoColor" : "SubResolution"))
@@ -60,24 +62,24 @@ LRESULT SetupExit(SDKDriverBaseC* driver, LPARAM dialog) {
     return 0;
 }
 
-LRESULT MoreStart(SDKDriverBaseC* driver, LPARAM dialog) {
+static LRESULT MoreStart(SDKDriverBaseC* driver, LPARAM dialog) {
     return SetupStart(driver, dialog);
 }
 
-LRESULT MoreExit(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT MoreExit(SDKDriverBaseC* driver, LPARAM) {
     CountParts(driver);
     return 0;
 }
 
-LRESULT SecondPictureExit(SDKDriverBaseC* driver, LPARAM dialog) {
+static LRESULT SecondPictureExit(SDKDriverBaseC* driver, LPARAM dialog) {
     return IsTooCoarse(driver, "SubResolution") ? KeepOpen(driver, dialog, badResolution) : 0;
 }
 
-LRESULT AutoColourExit(SDKDriverBaseC* driver, LPARAM dialog) {
+static LRESULT AutoColourExit(SDKDriverBaseC* driver, LPARAM dialog) {
     return IsTooCoarse(driver, "SubResolutionAutoColor") ? KeepOpen(driver, dialog, badResolution) : 0;
 }
 
-LRESULT DefaultAutoColour(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT DefaultAutoColour(SDKDriverBaseC* driver, LPARAM) {
     driver->GetTagByName("ColorPixelRatio").SetRat(0, SDKRatC(1, 1000));
     Set(driver, "IgnoreBackColor", 0);
     Set(driver, "ResolutionRateAutoColor", 1);
@@ -86,23 +88,23 @@ LRESULT DefaultAutoColour(SDKDriverBaseC* driver, LPARAM) {
 
 // ---- Areas
 
-LRESULT ShowArea(SDKDriverBaseC* driver, LPARAM window) {
+static LRESULT ShowArea(SDKDriverBaseC* driver, LPARAM window) {
     driver->RunInnerDialog(static_cast<HWND>(window), "AREADIALOG");
     return 0;
 }
 
-LRESULT AreaStart(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT AreaStart(SDKDriverBaseC* driver, LPARAM) {
     Osprey(driver).outerSide = driver->GetTagLong("MySide2");
     LookAtSide(driver, 1);
     return 0;
 }
 
-LRESULT AreaEnd(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT AreaEnd(SDKDriverBaseC* driver, LPARAM) {
     LookAtSide(driver, Osprey(driver).outerSide);
     return 0;
 }
 
-LRESULT PartsStart(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT PartsStart(SDKDriverBaseC* driver, LPARAM) {
     Osprey(driver).outerSide = driver->GetTagLong("MySide2");
     Set(driver, "Window", 1);
     Set(driver, "SubWindow", 1);
@@ -110,13 +112,13 @@ LRESULT PartsStart(SDKDriverBaseC* driver, LPARAM) {
     return 0;
 }
 
-LRESULT PartsEnd(SDKDriverBaseC* driver, LPARAM dialog) {
+static LRESULT PartsEnd(SDKDriverBaseC* driver, LPARAM dialog) {
     if (dialog) CountParts(driver);
     Set(driver, "SubWindow", 0);
     return AreaEnd(driver, dialog);
 }
 
-LRESULT EditSizes(SDKDriverBaseC* driver, LPARAM window) {
+static LRESULT EditSizes(SDKDriverBaseC* driver, LPARAM window) {
     Osprey(driver).EditOwnSizes(static_cast<HWND>(window));
     driver->UpdateControls(true);
     return 0;
@@ -124,7 +126,7 @@ LRESULT EditSizes(SDKDriverBaseC* driver, LPARAM window) {
 
 // ---- Imprinter. Without a scanner, its fields show what the driver may have to say
 
-LRESULT OspreyImprinterExit(SDKDriverBaseC* driver, LPARAM dialog) {
+static LRESULT OspreyImprinterExit(SDKDriverBaseC* driver, LPARAM dialog) {
     static constexpr char invalid[] = "Check Imprinter string input, Imprinter string input is invalid.";
     constexpr TagLong rehearses = 99999, firstText = 11;
     static constexpr const char* texts[] = {
@@ -162,7 +164,47 @@ LRESULT DefaultOspreyImprinter(SDKDriverBaseC* driver, LPARAM dialog) {
 }
 
 // For the maker's own tests.
-LRESULT SaveTagTest(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT SaveTagTest(SDKDriverBaseC* driver, LPARAM) {
     driver->Answer(message::WriteSettings, 0, reinterpret_cast<LPARAM>("C:\\TagSaveTest.txt"));
     return 0;
+}
+
+ExportTable ModuleExports() {
+    return {
+        KitExports(),
+        AdvancedDialogs(),
+        PresetDialogs(),
+        {"SETDIALOG_start", SetupStart},
+        {"SETDIALOG_exit", SetupExit},
+        {"MOREDIALOG_start", MoreStart},
+        {"MOREDIALOG_exit", MoreExit},
+        {"MOREDIALOG_exitcancel", NothingToDo},
+        {"AREADIALOG_start", AreaStart},
+        {"AREADIALOG_exit", AreaEnd},
+        {"AREADIALOG_exitcancel", AreaEnd},
+        {"AreaDialogFunc", ShowArea},
+        {"SUBWINDOWDIALOG_start", PartsStart},
+        {"SUBWINDOWDIALOG_exit", PartsEnd},
+        {"SUBWINDOWDIALOG_exitcancel", PartsEnd},
+        {"SUBWINDOWAREA_start", NothingToDo},
+        {"SUBWINDOWAREA_exit", NothingToDo},
+        {"SUBWINDOWAREA_exitcancel", NothingToDo},
+        {"MULTISTREAMDLG_exit", SecondPictureExit},
+        {"AUTOCOLORDIALOG_exit", AutoColourExit},
+        {"Default_AutoColorFunc", DefaultAutoColour},
+        {"IMPRINTERDIALOG_start", NothingToDo},
+        {"IMPRINTERDIALOG_exit", OspreyImprinterExit},
+        {"Default_ImprinterFunc", DefaultOspreyImprinter},
+        {"CustomSizeFunc", EditSizes},
+        {"GammaReadFunc", ReadCurve<'M'>},
+        {"GammaReadFuncR", ReadCurve<'R'>},
+        {"GammaReadFuncG", ReadCurve<'G'>},
+        {"GammaReadFuncB", ReadCurve<'B'>},
+        {"MyDitherAReadFunc", ReadHalftone},
+        {"UiSetFunc", SaveTagTest},
+        {"TestFunc", NothingToDo},
+        {"TestFunc2", NothingToDo},
+        {"SelectFileFolder", NothingToDo},
+        WendrelDialogs(),  // what isn't said otherwise above
+    };
 }

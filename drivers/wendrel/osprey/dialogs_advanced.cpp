@@ -1,5 +1,5 @@
 // The dialog of what is seldom changed, and those behind its buttons.
-#include "drivers/wendrel/osprey/callbacks.h"
+#include "drivers/wendrel/osprey/dialogs.h"
 
 namespace {
 
@@ -62,24 +62,24 @@ void SetAll(SDKDriverBaseC* driver, std::span<const Value> values) {
 
 }  // namespace
 
-LRESULT AdvancedStart(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT AdvancedStart(SDKDriverBaseC* driver, LPARAM) {
     Osprey(driver).outerSide = driver->GetTagLong("MySide2");
     driver->GetTagByName("MySide2").SetLong(0, 1);
     driver->UpdateControls(true);
     return 0;
 }
 
-LRESULT AdvancedCancel(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT AdvancedCancel(SDKDriverBaseC* driver, LPARAM) {
     driver->GetTagByName("MySide2").SetLong(0, Osprey(driver).outerSide);
     return 0;
 }
 
-LRESULT AdvancedExit(SDKDriverBaseC* driver, LPARAM dialog) {
+static LRESULT AdvancedExit(SDKDriverBaseC* driver, LPARAM dialog) {
     if (!Osprey(driver).HasItsCurves()) return KeepOpen(driver, dialog, "Gamma file is not downloaded.");
     return AdvancedCancel(driver, dialog);
 }
 
-LRESULT DefaultAdvancedOnce(SDKDriverBaseC* driver, LPARAM window) {
+static LRESULT DefaultAdvancedOnce(SDKDriverBaseC* driver, LPARAM window) {
     const bool hasTwoPictures = driver->GetTagLong("WindowCountFront") == 2;
     for (const int selected : {0, 2, -2}) {
         if (selected != 0 && !hasTwoPictures) continue;
@@ -92,7 +92,7 @@ LRESULT DefaultAdvancedOnce(SDKDriverBaseC* driver, LPARAM window) {
 }
 
 // Some settings can only be put back when others have been.
-LRESULT DefaultAdvanced(SDKDriverBaseC* driver, LPARAM window) {
+static LRESULT DefaultAdvanced(SDKDriverBaseC* driver, LPARAM window) {
     DefaultAdvancedOnce(driver, window);
     DefaultAdvancedOnce(driver, window);
     driver->UpdateControls(true);
@@ -101,18 +101,31 @@ LRESULT DefaultAdvanced(SDKDriverBaseC* driver, LPARAM window) {
 
 // ---- Curves and colours
 
-LRESULT ShowGammaFiles(SDKDriverBaseC* driver, LPARAM window) {
+static LRESULT ShowGammaFiles(SDKDriverBaseC* driver, LPARAM window) {
     driver->RunInnerDialog(static_cast<HWND>(window),
                            Osprey(driver).isMonochrome ? "GAMMA_MONO_DIALOG" : "GAMMADIALOG");
     return 0;
 }
 
-LRESULT EditCurves(SDKDriverBaseC* driver, LPARAM window) {
+static LRESULT EditCurves(SDKDriverBaseC* driver, LPARAM window) {
     Osprey(driver).EditOwnCurves(static_cast<HWND>(window));
     driver->UpdateControls(true);
     return 0;
 }
 
-LRESULT ChooseDropOuts(SDKDriverBaseC*, LPARAM) {
+static LRESULT ChooseDropOuts(SDKDriverBaseC*, LPARAM) {
     return error::DropOutMissing;
+}
+
+ExportTable AdvancedDialogs() {
+    return {
+        {"MOREDIALOGEX_start", AdvancedStart},
+        {"MOREDIALOGEX_exit", AdvancedExit},
+        {"MOREDIALOGEX_exitcancel", AdvancedCancel},
+        {"Default_MoreDialogExFunc", DefaultAdvanced},
+        {"Default_MoreDialogExFuncProcess", DefaultAdvancedOnce},
+        {"GammaDialogFunc", ShowGammaFiles},
+        {"CustomGammaFunc", EditCurves},
+        {"MultiColorFunc", ChooseDropOuts},
+    };
 }

@@ -1,7 +1,7 @@
 // Settings under names: saved, chosen, deleted.
 #include <algorithm>
 
-#include "drivers/wendrel/osprey/callbacks.h"
+#include "drivers/wendrel/osprey/dialogs.h"
 #include "kit/module/catch_error.h"
 #include "platform/system/characters.h"
 #include "platform/system/trimmed.h"
@@ -12,12 +12,12 @@ static bool IsSure(SDKDriverBaseC* driver, LPARAM window, const char* dialog) {
     return Osprey(driver).isConfirmed;
 }
 
-LRESULT Confirm(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT Confirm(SDKDriverBaseC* driver, LPARAM) {
     Osprey(driver).isConfirmed = true;
     return 0;
 }
 
-LRESULT SavePresetStart(SDKDriverBaseC* driver, LPARAM) {
+static LRESULT SavePresetStart(SDKDriverBaseC* driver, LPARAM) {
     const bool isSaved = driver->GetTagLong("UiSetting") != 0;
     driver->GetTagByName("UiString")
         .SetAscii(isSaved ? driver->GetTagByName("UiSettingName").GetAscii() : "");
@@ -25,7 +25,7 @@ LRESULT SavePresetStart(SDKDriverBaseC* driver, LPARAM) {
     return 0;
 }
 
-LRESULT SavePresetExit(SDKDriverBaseC* driver, LPARAM dialog) {
+static LRESULT SavePresetExit(SDKDriverBaseC* driver, LPARAM dialog) {
     constexpr std::size_t longestName = 50;
     PresetList& presets = Osprey(driver).presets;
     const std::string name(Trimmed(driver->GetTagByName("UiString").GetAscii()));
@@ -50,15 +50,7 @@ LRESULT SavePresetExit(SDKDriverBaseC* driver, LPARAM dialog) {
     return 0;
 }
 
-LRESULT DeletePreset(SDKDriverBaseC* driver, LPARAM window) {
-    driver->GetTagByName("MsgStringNoLoc").SetAscii(driver->GetTagByName("UiSettingName").GetAscii());
-    if (IsSure(driver, window, "CONFIRMDIALOG") && DeleteChosenPreset(driver) < 0)
-        Osprey(driver).ShowMessage("UI Setting Table delete failed.", "MESSAGEDIALOG",
-                                   static_cast<HWND>(window));
-    return 0;
-}
-
-LRESULT DeleteChosenPreset(SDKDriverBaseC* driver) {
+static LRESULT DeleteChosenPreset(SDKDriverBaseC* driver) {
     const auto number = static_cast<int>(driver->GetTagLong("UiSetting"));
     if (number == 0) return -1;
     PresetList& presets = Osprey(driver).presets;
@@ -70,4 +62,20 @@ LRESULT DeleteChosenPreset(SDKDriverBaseC* driver) {
     Osprey(driver).ShowPreset(0);
     driver->UpdateControls(true);
     return 0;
+}
+
+static LRESULT DeletePreset(SDKDriverBaseC* driver, LPARAM window) {
+    driver->GetTagByName("MsgStringNoLoc").SetAscii(driver->GetTagByName("UiSettingName").GetAscii());
+    if (IsSure(driver, window, "CONFIRMDIALOG") && DeleteChosenPreset(driver) < 0)
+        Osprey(driver).ShowMessage("UI Setting Table delete failed.", "MESSAGEDIALOG",
+                                   static_cast<HWND>(window));
+    return 0;
+}
+
+ExportTable PresetDialogs() {
+    return {
+        {"CONFIRMDIALOG_exit", Confirm},       {"WARNINGDIALOG2_exit", Confirm},
+        {"SAVEDIALOG_start", SavePresetStart}, {"SAVEDIALOG_exit", SavePresetExit},
+        {"DeleteFunc", DeletePreset},          {"DelUiPreferenceList", DeleteChosenPreset},
+    };
 }

@@ -1,6 +1,5 @@
 // A plug-in for tests: sets the variable RESULT to its first parameter.
 #include <cstring>
-#include <iterator>
 #include <string>
 
 #include "platform/system/module.h"
@@ -13,5 +12,6 @@ static int Execute(const char*, const char* variables, const char* parameters,
     return static_cast<int>(changed.size());
 }
 
-const ModuleExport moduleExports[] = {{"RunTimeExecute", 0, ExportedFunction(&Execute)}};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {{"RunTimeExecute", Execute}};
+}

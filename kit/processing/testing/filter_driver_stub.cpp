@@ -7,5 +7,6 @@ static int Tell(int what) {
     return WriteIniValues("Filter driver", {{"Told", before + std::to_string(what) + ';'}}, "qelip.ini");
 }
 
-const ModuleExport moduleExports[] = {{"QelMain2", 0, ExportedFunction(&Tell)}};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {{"QelMain2", Tell}};
+}

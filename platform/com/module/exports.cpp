@@ -22,10 +22,11 @@ HRESULT Unregister() {
 
 }  // namespace
 
-const ModuleExport moduleExports[] = {
-    {"DllCanUnloadNow", 0, ExportedFunction(&CanUnloadNow)},
-    {"DllGetClassObject", 0, ExportedFunction(&GetClassObject)},
-    {"DllRegisterServer", 0, ExportedFunction(&Register)},
-    {"DllUnregisterServer", 0, ExportedFunction(&Unregister)},
-};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {
+        {"DllCanUnloadNow", CanUnloadNow},
+        {"DllGetClassObject", GetClassObject},
+        {"DllRegisterServer", Register},
+        {"DllUnregisterServer", Unregister},
+    };
+}

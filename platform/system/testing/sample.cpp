@@ -1,6 +1,5 @@
 // A module that tests load.
 #include <cstdlib>
-#include <iterator>
 #include <string>
 
 #include "platform/system/module.h"
@@ -41,9 +40,10 @@ BOOL DllMain(HINSTANCE instance, DWORD reason, void*) {
     return std::getenv("SAMPLE_REFUSES") == nullptr;
 }
 
-const ModuleExport moduleExports[] = {
-    {"Twice", 7, ExportedFunction(&Twice)},
-    {"_Thrice@4", 0, ExportedFunction(&Thrice)},
-    {"NameAtStart", 0, ExportedFunction(&NameAtStart)},
-};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {
+        {"Twice", Twice, 7},
+        {"_Thrice@4", Thrice},
+        {"NameAtStart", NameAtStart},
+    };
+}

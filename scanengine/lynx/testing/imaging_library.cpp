@@ -18,9 +18,10 @@ static int End(int) {
     return 0;
 }
 
-const ModuleExport moduleExports[] = {
-    {"End", 4, ExportedFunction(&End)},
-    {"Begin", 5, ExportedFunction(&Begin)},
-    {"Save", 11, ExportedFunction(&Save)},
-};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {
+        {"End", End, 4},
+        {"Begin", Begin, 5},
+        {"Save", Save, 11},
+    };
+}

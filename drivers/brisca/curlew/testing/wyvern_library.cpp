@@ -46,14 +46,11 @@ const char* Told() {
 
 }  // namespace
 
-const ModuleExport moduleExports[] = {
-    {"RegisterDriver", 0, ExportedFunction(&RegisterDriver)},
-    {"UnregisterDriver", 0, ExportedFunction(&UnregisterDriver)},
-    {"SendScsiIdToPanel", 0, ExportedFunction(&SendScsiIdToPanel)},
-    {"SendDriverStatus", 0, ExportedFunction(&SendDriverStatus)},
-    {"SetPanelStatusInfo", 0, ExportedFunction(&SetPanelStatusInfo)},
-    {"GetPanelStatusInfo", 0, ExportedFunction(&GetPanelStatusInfo)},
-    {"GetDriverHelpPath", 0, ExportedFunction(&GetDriverHelpPath)},
-    {"Told", 0, ExportedFunction(&Told)},
-};
-const std::size_t moduleExportCount = std::size(moduleExports);
+ExportTable ModuleExports() {
+    return {
+        {"RegisterDriver", RegisterDriver},         {"UnregisterDriver", UnregisterDriver},
+        {"SendScsiIdToPanel", SendScsiIdToPanel},   {"SendDriverStatus", SendDriverStatus},
+        {"SetPanelStatusInfo", SetPanelStatusInfo}, {"GetPanelStatusInfo", GetPanelStatusInfo},
+        {"GetDriverHelpPath", GetDriverHelpPath},   {"Told", Told},
+    };
+}

@@ -1,7 +1,7 @@
-#include "drivers/ostrel/callbacks.h"
 #include "drivers/ostrel/list_rows.h"
+
+#include "kit/module/text.h"
 #include "platform/controls/common_controls.h"
-#include "platform/window/dialog.h"
 #include "platform/window/message.h"
 
 void AddListColumn(HWND list, const char* heading) {
@@ -20,20 +20,4 @@ void AddListRow(HWND list, const std::vector<std::string>& texts) {
         SendMessage(list, column ? LVM_SETITEM : LVM_INSERTITEM, 0, reinterpret_cast<LPARAM>(&item));
         SendMessage(list, LVM_SETCOLUMNWIDTH, column, LVSCW_AUTOSIZE_USEHEADER);
     }
-}
-
-LRESULT AboutStart(SDKDriverBaseC* driver, LPARAM dialog) {
-    constexpr int listItem = 1133;
-    const HWND list = GetDlgItem(static_cast<HWND>(dialog), listItem);
-    SendMessage(list, LVM_SETEXTENDEDLISTVIEWSTYLE, LVS_EX_FULLROWSELECT, LVS_EX_FULLROWSELECT);
-    AddListColumn(list, "Item");
-    AddListColumn(list, "Description");
-    if (!driver->State().started) {
-        AddListRow(list, {Localised("<<Not available>>")});
-        return 0;
-    }
-    AddListRow(list, {Localised("Model"), driver->GetTag(tag::ScannerId).GetValueText()});
-    for (const ScannerFact& fact : Ostrel(driver).Describe())
-        AddListRow(list, {Localised(fact.item), Localised(fact.description)});
-    return 0;
 }
