@@ -181,24 +181,17 @@ bool MeansWholeDrive(std::string_view pattern) {
 // --- Changes ---
 
 // One by one, each in the folder around it that is held.
-static bool MakeFolders(const std::filesystem::path& folder) {
-    if (!FolderExists(folder) && folder.has_parent_path() && !MakeFolders(folder.parent_path())) return false;
+static bool MakeFolders(const std::filesystem::path& folder, OthersUse others) {
+    const bool isThere = FolderExists(folder);
+    if (!isThere && folder.has_parent_path() && !MakeFolders(folder.parent_path(), others)) return false;
     const HeldPath held(folder);
-    return MakeSureDirectoryPathExists((held.Place() + "/").c_str());
-}
-
-bool ForceFolder(const std::string& folder) {
-    return folder.empty() ? Fail(ERROR_PATH_NOT_FOUND) : MakeFolders(LinuxPath(folder));
+    if (!MakeSureDirectoryPathExists((held.Place() + "/").c_str())) return false;
+    if (!isThere) SetOthersUse(folder, others);
+    return true;
 }
 
 bool ForceFolder(const std::string& folder, OthersUse others) {
-    Texts missing;
-    for (std::string path = RemoveBackslash(folder); !path.empty() && !FolderExists(path);
-         path = RemoveBackslash(FolderOf(path)))
-        missing.push_back(path);
-    if (!ForceFolder(folder)) return false;
-    for (const std::string& path : missing) SetOthersUse(path, others);
-    return true;
+    return folder.empty() ? Fail(ERROR_PATH_NOT_FOUND) : MakeFolders(LinuxPath(folder), others);
 }
 
 void SetOthersUse(const std::string& path, OthersUse others) {

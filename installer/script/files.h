@@ -54,13 +54,12 @@ bool MeansWholeDrive(std::string_view pattern);
 
 // --- Changes ---
 
-bool ForceFolder(const std::string& folder);  // with all missing parents
 // What others may do with new files and folders: as the user's umask says, or more, or less.
 struct OthersUse {
     bool canRead = false;  // and start
     bool cantWrite = false;
 };
-bool ForceFolder(const std::string& folder, OthersUse others);
+bool ForceFolder(const std::string& folder, OthersUse others = {});  // with all missing parents
 void SetOthersUse(const std::string& path, OthersUse others);
 // Read-only files too; what can't be deleted stays.
 void DeleteFolderContents(const std::string& folder, bool recurse);

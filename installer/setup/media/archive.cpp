@@ -10,6 +10,7 @@
 #include "installer/script/files.h"
 #include "installer/setup/media/seven_zip.h"
 #include "platform/system/paths.h"
+#include "platform/system/text.h"
 
 namespace installer {
 
@@ -24,9 +25,17 @@ std::string SafeName(std::string name) {
     std::replace(name.begin(), name.end(), '\\', '/');
     const std::filesystem::path path(name);
     const bool climbs = std::find(path.begin(), path.end(), "..") != path.end();
-    if (name.empty() || path.is_absolute() || climbs || name.find(':') != name.npos)
+    if (name.empty() || path.is_absolute() || climbs)
         throw ArchiveError(ArchiveFault::IllegalPath, "The archive holds the illegal path \"" + name + "\".");
     return name;
+}
+
+// What isn't UTF-8 comes from older computers.
+static std::string NameOf(archive* archive, const char* name, const char* bytes) {
+    constexpr UINT dos = 850, western = 1252;
+    if (name || !bytes) return name ? name : "";
+    const bool isZip = (archive_format(archive) & ARCHIVE_FORMAT_BASE_MASK) == ARCHIVE_FORMAT_ZIP;
+    return Narrow(Widen(bytes, isZip ? dos : western));
 }
 
 // Up at its beginning alone: behind another link ".." can mean any folder.
@@ -80,12 +89,14 @@ std::optional<ArchiveEntry> ArchiveReader::Next() {
     if (result == ARCHIVE_EOF) return std::nullopt;
     if (result != ARCHIVE_OK && result != ARCHIVE_WARN)
         throw ArchiveError(ArchiveFault::NotReadable, archive_error_string(archive_.get()));
-    const char* const path = archive_entry_pathname_utf8(entry);
     const char* const link = archive_entry_symlink_utf8(entry);
-    const std::string name = SafeName(path ? path : "");
+    const std::string name =
+        SafeName(NameOf(archive_.get(), archive_entry_pathname_utf8(entry), archive_entry_pathname(entry)));
+    const std::string other =
+        NameOf(archive_.get(), archive_entry_hardlink_utf8(entry), archive_entry_hardlink(entry));
     const auto type = archive_entry_filetype(entry);
     const bool isLink = type == AE_IFLNK && link && StaysInside(name, link);
-    if ((type != AE_IFREG && type != AE_IFDIR && !isLink) || archive_entry_hardlink(entry))
+    if (type != AE_IFREG && type != AE_IFDIR && !isLink && other.empty())
         throw ArchiveError(ArchiveFault::RefusedEntry,
                            "\"" + name + "\" in the archive is a device or a link that leads elsewhere.");
     return ArchiveEntry{
@@ -95,6 +106,7 @@ std::optional<ArchiveEntry> ArchiveReader::Next() {
         .isProgram = (archive_entry_perm(entry) & S_IXUSR) != 0,
         .isEncrypted = archive_entry_is_encrypted(entry) != 0,
         .link = isLink ? link : "",
+        .copyOf = other.empty() || archive_entry_size(entry) > 0 ? "" : SafeName(other),
     };
 }
 

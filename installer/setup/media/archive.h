@@ -36,7 +36,8 @@ struct ArchiveEntry {
     bool isFolder = false;
     bool isProgram = false;
     bool isEncrypted = false;
-    std::string link{};  // what a link leads to, from its own folder on; inside the folder, too
+    std::string link{};    // what a link leads to, from its own folder on; inside the folder, too
+    std::string copyOf{};  // the entry before that has its content
 };
 
 class SevenZip;

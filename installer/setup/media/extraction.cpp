@@ -4,7 +4,9 @@
 #include <algorithm>
 #include <cerrno>
 #include <filesystem>
+#include <functional>
 #include <map>
+#include <utility>
 
 #include "installer/script/files.h"
 #include "installer/script/statement.h"
@@ -18,19 +20,33 @@
 #include "platform/system/paths.h"
 #include "platform/system/text.h"
 
+namespace fs = std::filesystem;
+
 namespace installer {
 
 namespace {
 
 struct Stopped {};
 
+// Two names that only this machine tells apart, as "LICENSE" and "license/".
+bool HaveTwins(const std::vector<ArchiveEntry>& entries) {
+    std::map<std::string, std::string, LessNoCase> known;
+    for (const ArchiveEntry& entry : entries) {
+        for (fs::path path = entry.name; !path.empty(); path = path.parent_path())
+            if (known.emplace(path, path).first->second != path) return true;
+    }
+    return false;
+}
+
 class Extractor {
   public:
-    explicit Extractor(const Extraction& job) : job_(job), folder_(AddBackslash(job.folder)) {}
+    explicit Extractor(const Extraction& job) : job_(job), top_(LinuxPath(job.folder)) {}
 
     void Run() {
-        for (const ArchiveEntry& entry : ListArchive(job_.archive, job_.password)) total_ += entry.size;
-        if (!MakeFolder(folder_)) throw std::runtime_error(ErrorText(GetLastError()));
+        const std::vector<ArchiveEntry> entries = ListArchive(job_.archive, job_.password);
+        for (const ArchiveEntry& entry : entries) total_ += entry.size;
+        hasTwins_ = HaveTwins(entries);
+        MakeFolder(top_);
         try {
             ExtractAll();
         } catch (const ArchiveError& error) {
@@ -39,82 +55,96 @@ class Extractor {
     }
 
   private:
-    bool MakeFolder(const std::string& folder) const {
+    // On this machine. What is there already may be written in other letter case.
+    fs::path PlaceOf(const fs::path& name) const {
+        const fs::path inside = job_.keepPaths ? name : name.filename();
+        return hasTwins_ ? top_ / inside : fs::path(LinuxPath(AddBackslash(job_.folder) + inside.string()));
+    }
+
+    void MakeFolder(const fs::path& folder) const {
         RefuseLinksTo(folder);
-        return ForceFolder(folder, job_.others);
+        if (!ForceFolder(folder, job_.others))
+            throw std::runtime_error("\"" + folder.string() + "\": " + ErrorText(GetLastError()));
     }
 
     void ExtractAll() {
         ArchiveReader reader(job_.archive, job_.password);
         // Once all files are there, and the inner ones first, so that nothing is written through one.
-        std::map<std::string, std::string, LessNoCase> links;
+        std::map<std::string, std::string> links;
         while (const std::optional<ArchiveEntry> entry = reader.Next()) {
-            const std::string path = folder_ + ReplaceText(entry->name, "/", "\\", false);
+            const fs::path place = PlaceOf(entry->name);
             if (!entry->link.empty()) {
-                links[path] = entry->link;
+                links[place] = entry->link;
+            } else if (!entry->copyOf.empty()) {
+                const std::string content =
+                    ReadWholeFile(HeldPath(PlaceOf(entry->copyOf)).Place()).value_or("");
+                bool isRead = false;
+                WriteFile(*entry, place, [&] {
+                    return std::exchange(isRead, true) ? std::span<const std::byte>()
+                                                       : std::as_bytes(std::span(content));
+                });
             } else if (!entry->isFolder) {
-                WriteFile(reader, *entry, job_.keepPaths ? path : folder_ + FileNameOf(path));
+                WriteFile(*entry, place, [&] { return reader.Read(); });
             } else if (job_.keepPaths) {
-                MakeFolder(path);
+                MakeFolder(place);
             }
         }
         for (auto link = links.rbegin(); link != links.rend(); ++link)
             if (job_.keepPaths) MakeLink(link->first, link->second);
     }
 
-    void MakeLink(const std::string& path, const std::string& target) const {
-        const HeldPath held = MakePlace(path);
+    void MakeLink(const fs::path& path, const std::string& target) const {
+        MakeFolder(path.parent_path());
+        const HeldPath held(path, HeldPath::ItsName);
         const char* const place = held.Place().c_str();
-        if (ClimbsOut(std::filesystem::path(held.Place()).parent_path(), target))
-            throw std::runtime_error("\"" + path + "\" would lead out of its folder.");
+        if (ClimbsOut(fs::path(held.Place()).parent_path(), target))
+            throw std::runtime_error("\"" + path.string() + "\" would lead out of its folder.");
         if (job_.overwrites) unlink(place);
         if (symlink(target.c_str(), place) != 0 && errno != EEXIST)
             throw std::runtime_error(ErrorText(ErrorFromErrno(errno)));
     }
 
     // Up from where the link really is: links that are there already may have led to it.
-    bool ClimbsOut(const std::filesystem::path& around, const std::filesystem::path& target) const {
-        const std::filesystem::path top = std::filesystem::canonical(LinuxPath(folder_));
-        std::filesystem::path reached = std::filesystem::canonical(around);
+    bool ClimbsOut(const fs::path& around, const fs::path& target) const {
+        const fs::path top = fs::canonical(top_);
+        fs::path reached = fs::canonical(around);
         if (*target.begin() != "..") return false;
         for (auto part = target.begin(); part != target.end() && *part == ".."; ++part)
             reached = reached.parent_path();
         return std::ranges::mismatch(top, reached).in1 != top.end();
     }
 
-    // The name of a file to come, in its folder.
-    HeldPath MakePlace(const std::string& path) const {
-        MakeFolder(FolderOf(path));
-        return HeldPath(LinuxPath(path), HeldPath::ItsName);
-    }
+    using ReadBlock = std::function<std::span<const std::byte>()>;  // none at the end
 
-    void WriteFile(ArchiveReader& reader, const ArchiveEntry& entry, const std::string& path) {
+    void WriteFile(const ArchiveEntry& entry, const fs::path& path, const ReadBlock& read) {
         Report(path);
-        const HeldPath held = MakePlace(path);
+        MakeFolder(path.parent_path());
+        const HeldPath held(path, HeldPath::ItsName);
         const std::string& place = held.Place();
         if (FileExists(place)) {
+            if (hasTwins_ && LinuxPath(place) != place)
+                throw std::runtime_error("\"" + entry.name +
+                                         "\" differs from another file in letter case alone.");
             if (!job_.overwrites) return;
-            SetFileAttributes(HeldPath(LinuxPath(path)).Place().c_str(), FILE_ATTRIBUTE_NORMAL);
+            SetFileAttributes(HeldPath(path).Place().c_str(), FILE_ATTRIBUTE_NORMAL);
             DeleteFile(place.c_str());
         }
         Stream file = OpenStream(place, "wbx");
         if (!file) throw std::runtime_error(ErrorText(GetLastError()));
         try {
-            Copy(reader, file.get(), path);
+            Copy(read, file.get(), path);
         } catch (...) {
             file.reset();
             DeleteFile(place.c_str());  // half a file is worse than none
             throw;
         }
-        using std::filesystem::perms;
         if (entry.isProgram)
-            std::filesystem::permissions(HeldPath(LinuxPath(path)).Place(), perms::owner_exec,
-                                         std::filesystem::perm_options::add);
+            fs::permissions(HeldPath(path).Place(), fs::perms::owner_exec, fs::perm_options::add);
         SetOthersUse(path, job_.others);
     }
 
-    void Copy(ArchiveReader& reader, std::FILE* file, const std::string& path) {
-        for (auto block = reader.Read(); !block.empty(); block = reader.Read()) {
+    void Copy(const ReadBlock& read, std::FILE* file, const fs::path& path) {
+        for (auto block = read(); !block.empty(); block = read()) {
             if (std::fwrite(block.data(), 1, block.size(), file) != block.size())
                 throw std::runtime_error(ErrorText(ErrorFromErrno(errno)));
             done_ += static_cast<std::int64_t>(block.size());
@@ -123,12 +153,13 @@ class Extractor {
         if (std::fflush(file) != 0) throw std::runtime_error(ErrorText(ErrorFromErrno(errno)));
     }
 
-    void Report(const std::string& path) const {
-        if (job_.progress && !job_.progress(FileNameOf(path), PercentOf(done_, total_))) throw Stopped();
+    void Report(const fs::path& path) const {
+        if (job_.progress && !job_.progress(path.filename(), PercentOf(done_, total_))) throw Stopped();
     }
 
     const Extraction& job_;
-    const std::string folder_;
+    const fs::path top_;
+    bool hasTwins_ = false;
     std::int64_t total_ = 0;
     std::int64_t done_ = 0;
 };

@@ -70,6 +70,32 @@ TEST(Extraction, UnpacksWithAndWithoutPaths) {
     EXPECT_EQ(Content("C:\\flat\\empty.txt"), "mine");
 }
 
+// As tar and older computers write them.
+TEST(Extraction, TakesWhatArchivesOfThisSystemAndOthersHold) {
+    const std::string folder = LinuxPath("C:\\odd");
+    ForceFolder(folder);
+    const std::string command =
+        "cd '" + folder +
+        "' && mkdir man license && echo a > man/File::Spec.3pm && ln man/File::Spec.3pm b && "
+        "echo c > $(printf 'Gr\\366\\337e.txt') && echo d > LICENSE && echo e > license/e && "
+        "tar cf ../odd.tar man b *.txt && tar cf ../twins.tar LICENSE license";
+    ASSERT_EQ(std::system(command.c_str()), 0);
+    EXPECT_EQ(ExtractSetupArchive({.archive = "C:\\odd.tar", .folder = "C:\\even"}), "");
+    const std::string even = LinuxPath("C:\\even");
+    for (const auto& [name, content] :
+         {std::pair{"/man/File::Spec.3pm", "a\n"}, {"/b", "a\n"}, {"/Größe.txt", "c\n"}})
+        EXPECT_EQ(Content(even + name), content) << name;
+
+    const std::filesystem::path outside =
+        std::filesystem::temp_directory_path() / ("twins=" + std::to_string(getpid()));
+    EXPECT_EQ(ExtractSetupArchive({.archive = "C:\\twins.tar", .folder = outside}), "");
+    EXPECT_EQ(Content(outside / "LICENSE") + Content(outside / "license/e"), "d\ne\n");
+    std::filesystem::remove_all(outside);
+    EXPECT_THAT(ExtractSetupArchive({.archive = "C:\\twins.tar", .folder = "C:\\twins"}),
+                HasSubstr("license"))
+        << "drives of the old system have one name for both";
+}
+
 // Made by the program that reads them; with hidden names and without.
 TEST(Extraction, UnpacksEncrypted7zArchives) {
     const std::string folder = LinuxPath("C:\\packed");
