@@ -43,7 +43,7 @@ class Run {
             messages_.Tell(RunMessage::ActionStart, "The product isn't installed, nothing to remove");
             return;
         }
-        if (!run_.remove) ReadPackage();
+        run_.remove ? UseRoom() : ReadPackage();
         for (const std::string& statement : wanted_.absent)
             messages_.Tell(RunMessage::ActionData,
                            statement + ": left out, this computer has nothing for it");
@@ -279,6 +279,7 @@ PackageOutcome SetupPackages::RunMsiInstall(const PackageRun& run, PackageError&
         messages.Tell(RunMessage::Error, fault.what());
         messages.Ask(Message::Error, text);
     }
+    KeepRoom();
     messages.Tell(RunMessage::Terminate, InWords(outcome));
     return outcome;
 }

@@ -1,5 +1,7 @@
 #include "installer/setup/packages/products.h"
 
+#include <fcntl.h>
+
 #include <algorithm>
 #include <iterator>
 #include <stdexcept>
@@ -93,6 +95,22 @@ std::vector<InstalledProduct> ListProducts() {
         if (auto product = ReadProduct(ReadWholeFile(file).value_or("")))
             products.push_back(std::move(*product));
     return products;
+}
+
+static std::string RoomFile() {
+    return InstallerFolder() + "room";
+}
+
+void KeepRoom() {
+    constexpr off_t size = 1 << 20;  // for the pages, the journal and the registry
+    const bool isNeeded = !FindAllFiles(InstallerFolder() + "*.txt", false, false).empty();
+    if (!isNeeded || FileExists(RoomFile())) return;
+    const Stream file = OpenStream(RoomFile(), "wb");
+    if (file && posix_fallocate(fileno(file.get()), 0, size) != 0) UseRoom();
+}
+
+void UseRoom() {
+    DeleteFile(RoomFile().c_str());
 }
 
 }  // namespace installer

@@ -31,4 +31,8 @@ std::optional<InstalledProduct> FindProduct(const std::string& code);  // throws
 std::vector<InstalledProduct> ListProducts();                          // those that can be read
 std::string WriteProduct(const InstalledProduct& product);
 
+// Who removes something may do so because the disk is full: while something is installed, a little is kept for that work.
+void KeepRoom();
+void UseRoom();
+
 }  // namespace installer

@@ -13,6 +13,7 @@
 #include "installer/script/texts.h"
 #include "installer/setup/media/media.h"
 #include "installer/setup/packages/packages.h"
+#include "installer/setup/packages/products.h"
 #include "installer/setup/payload/payload.h"
 #include "installer/setup/program/command_line.h"
 #include "installer/setup/program/start_forms.h"
@@ -120,6 +121,7 @@ class SetupRun {
         if (line_.ShowsStart())
             forms_ = std::make_unique<StartForms>(messages_, setup_.ProgramFolder() + "setup.bmp");
         ReadScript();
+        if (IsRemoval()) UseRoom();
         MakeSupportFolder();
         ExtractResources();
         LinkPackage();
@@ -186,11 +188,12 @@ class SetupRun {
         }
     }
 
-    bool IsSilentRemoval() const {
-        return setup_.silent && std::ranges::any_of(setup_.variables, [](const auto& variable) {
-                   return variable.first == "REMOVE" && IsTrueText(variable.second);
-               });
+    bool IsRemoval() const {
+        return std::ranges::any_of(setup_.variables, [](const auto& variable) {
+            return variable.first == "REMOVE" && IsTrueText(variable.second);
+        });
     }
+    bool IsSilentRemoval() const { return setup_.silent && IsRemoval(); }
 
     void LoadPages() {
         const TraceSection section(log_, "    ", "Dialogs");
