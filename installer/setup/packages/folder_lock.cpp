@@ -2,21 +2,12 @@
 
 #include <sys/file.h>
 
-#include <cerrno>
-
 #include "platform/system/paths.h"
 
 namespace installer {
 
-static bool Lock(int folder, int operation) {
-    while (flock(folder, operation) != 0) {
-        if (errno != EINTR) return false;
-    }
-    return true;
-}
-
-FolderLock::FolderLock(const std::string& folder, Mode mode)
+FolderLock::FolderLock(const std::string& folder)
     : folder_(open(LinuxPath(folder).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)),
-      isHeld_(Lock(folder_, mode == Wait ? LOCK_EX : LOCK_EX | LOCK_NB)) {}
+      error_(flock(folder_, LOCK_EX | LOCK_NB) == 0 ? 0 : errno) {}
 
 }  // namespace installer

@@ -1,6 +1,7 @@
 // A folder that one process at a time has to itself, until it lets go or ends in whatever way.
 #pragma once
 
+#include <cerrno>
 #include <string>
 
 #include "platform/system/descriptor.h"
@@ -9,14 +10,16 @@ namespace installer {
 
 class FolderLock {
   public:
-    enum Mode { Wait, Try };
-    explicit FolderLock(const std::string& folder, Mode mode = Wait);
+    explicit FolderLock(const std::string& folder);
 
-    bool IsHeld() const { return isHeld_; }
+    bool IsHeld() const { return error_ == 0; }
+    bool IsTaken() const {
+        return error_ == EWOULDBLOCK;
+    }  // by another process; some file systems have no locks
 
   private:
     const Descriptor folder_;
-    const bool isHeld_;
+    const int error_;
 };
 
 }  // namespace installer

@@ -22,13 +22,22 @@ namespace {
 constexpr int productUnknown = -1;
 constexpr int productAdvertised = 1;
 
+constexpr DWORD pause = 50;  // ms, between looks at whether others have finished
+
 // One run at a time on this machine; what an earlier one has left undone is put right first.
 class OnlyRun {
   public:
-    OnlyRun() { MendBrokenRun(); }
+    OnlyRun() {
+        for (;; Sleep(pause)) {
+            lock_.emplace(WindowsFolder());  // a folder that is there anyway
+            if (!lock_->IsTaken()) break;
+            if (Progress::isInterrupted) throw RunCancelled();
+        }
+        MendBrokenRun();
+    }
 
   private:
-    const FolderLock lock_{WindowsFolder()};  // a folder that is there anyway
+    std::optional<FolderLock> lock_;
 };
 
 class Run {
@@ -209,6 +218,8 @@ static std::optional<InstalledProduct> Find(TraceLog& log, const std::string& co
     try {
         const OnlyRun run;
         return FindProduct(code);
+    } catch (const RunCancelled&) {
+        return std::nullopt;
     } catch (const std::exception& error) {
         log.WriteTraceLog(std::string("      The list of products can't be read: ") + error.what());
         return std::nullopt;
@@ -230,18 +241,17 @@ static constexpr const char* runsMark = "SCANNING_SETUP_RUNS";  // for setups th
 
 // The list of products has its own lock, which others need to read it.
 void SetupPackages::KeepOthersOut(std::stop_token stop) {
-    constexpr DWORD pause = 50;  // ms
     ForceFolder(SystemFolder());
     if (changes_ || std::getenv(runsMark) || !FolderExists(SystemFolder())) return;
     for (bool isTold = false;; isTold = true) {
-        changes_.emplace(SystemFolder(), FolderLock::Try);
-        if (changes_->IsHeld()) break;
+        changes_.emplace(SystemFolder());
+        if (!changes_->IsTaken()) break;
         changes_.reset();
+        if (stop.stop_requested() || Progress::isInterrupted) return;
         if (!isTold) {
             progress_.SetProgressValues(messages_[Message::OtherSetupRuns], 0);
             std::fprintf(stderr, "%s\n", messages_[Message::OtherSetupRuns].c_str());
         }
-        if (stop.stop_requested() || Progress::isInterrupted) return;
         Sleep(pause);
     }
     setenv(runsMark, "1", 1);

@@ -15,7 +15,7 @@ SupportFolder::SupportFolder(const std::string& temporaryFolder) : start_(tempor
             if (FolderExists(path_)) continue;
             throw Failure(Message::CannotMakeFolder, path_, reason);
         }
-        lock_.emplace(path_, FolderLock::Try);
+        lock_.emplace(path_);
         // Another run may have taken it for a forgotten one.
         if (!lock_->IsHeld() || !FolderExists(path_)) lock_.reset();
     }
@@ -26,8 +26,7 @@ SupportFolder::~SupportFolder() {
     constexpr int passes = 3;  // a file that was still in use may be free the next time
     for (int i = 0; i < passes && FolderExists(path_); ++i) RemoveFolderTree(path_);
     for (const std::string& folder : ListSubfolders(FolderOf(start_), false)) {
-        if (folder.starts_with(start_) && FolderLock(folder, FolderLock::Try).IsHeld())
-            RemoveFolderTree(folder);
+        if (folder.starts_with(start_) && FolderLock(folder).IsHeld()) RemoveFolderTree(folder);
     }
 }
 
