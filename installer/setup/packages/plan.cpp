@@ -254,6 +254,9 @@ class Planner {
     // The product's entry in the list changes together with the product.
     void PlanRecord() {
         product_.folders.merge(MissingFolders(changes_));
+        for (const InstalledProduct& other : others_)  // who goes last takes the folders along
+            for (const std::string& folder : other.folders)
+                if (HasFileIn(folder)) product_.folders.insert(folder);
         product_.keys.merge(MissingKeys(changes_));
         for (const std::string& folder : product_.folders) {
             if (!wanted_.folders.contains(folder)) changes_.leftFolders.insert(folder);
@@ -266,6 +269,12 @@ class Planner {
             sources_.texts[record.digest] = text;
         }
         changes_.files[ProductFile(product_.code)] = record;
+    }
+
+    bool HasFileIn(const std::string& folder) const {
+        const std::string start = ToUpper(folder) + "\\";
+        return std::ranges::any_of(product_.files,
+                                   [&](const auto& file) { return ToUpper(file.first).starts_with(start); });
     }
 
     const InstalledProduct& old_;
