@@ -152,12 +152,24 @@ class Chooser {
         shortcuts_.push_back(std::move(shortcut));
     }
 
+    // A folder, or a copy of a manual, that isn't there yet.
+    bool IsToBeOpened(const std::string& path) const {
+        const std::string place = FilePath(FolderOf(path), FileNameOf(path));
+        const auto brings = [&](const LocalFiles& copy) {
+            return EqualNoCase(copy.target, FolderOf(place)) &&
+                   IsDocument(FolderOf(copy.pattern) + FileNameOf(place));
+        };
+        return (!path.empty() && place.ends_with('\\')) || contents_.folders.contains(place) ||
+               std::ranges::any_of(contents_.copies, brings);
+    }
+
     // Once it is known what else comes: manuals are opened, not started.
     void PlaceShortcut(const MenuEntry& shortcut) {
         const std::string& program = shortcut.program;
         const auto own = contents_.files.find(FilePath(FolderOf(program), FileNameOf(program)));
-        const bool isDocument = own == contents_.files.end() ? IsWebAddress(program) || IsDocument(program)
-                                                             : !own->second.isProgram;
+        const bool isDocument = own == contents_.files.end()
+                                    ? IsWebAddress(program) || IsDocument(program) || IsToBeOpened(program)
+                                    : !own->second.isProgram;
         const bool isSetup = LinuxPath(program) == LinuxPath(run_.keptSetup);
         AddText(Place(ShortcutFolder(shortcut.folder), shortcut.name + ".desktop"),
                 MenuEntryText(shortcut, isSetup, isDocument), true, false);
@@ -172,7 +184,9 @@ class Chooser {
         if (!isShared && home.empty()) throw Failure(Message::NoHomeFolder, name);
         const std::string folder = isShared ? "/etc/environment.d" : home + "/.config/environment.d";
         // A file of its own for each product: of several with one name, the session reads a single one.
-        const std::string file = name + "." + ToLower(run_.productCode.substr(0, 9)).erase(0, 1) + ".conf";
+        std::string code = ToLower(run_.productCode);
+        std::erase_if(code, [](char letter) { return letter == '{' || letter == '}'; });
+        const std::string file = name + "." + code + ".conf";
         AddText(Place(folder, file), name + "=\"" + SessionValue(Value(row, 2)) + "\"\n", false, !isShared);
     }
 

@@ -165,8 +165,9 @@ TEST_F(PackageTest, InstallsAndRemovesWithoutATrace) {
     EXPECT_EQ(ReadRegistryText(HKEY_CLASSES_ROOT, ".pag", ""), "Probe.Page");
     EXPECT_EQ(ReadRegistryText(HKEY_CLASSES_ROOT, "Probe.Page\\shell\\open\\command", ""),
               "C:\\Apps\\Probe\\bin\\engine.dll");
-    EXPECT_EQ(Content(RootFolder() + "/.config/environment.d/PROBE.0f6a2c51.conf"),
-              "PROBE=\"one \\\"two\\\"\"\n");
+    EXPECT_EQ(
+        Content(RootFolder() + "/.config/environment.d/PROBE.0f6a2c51-7b1d-4d53-9e63-5c1b0a7d1e11.conf"),
+        "PROBE=\"one \\\"two\\\"\"\n");
     EXPECT_THAT(Content("C:\\Apps\\Probe\\menu\\Probe.desktop"),
                 HasSubstr("\"" + LinuxPath("C:\\Apps\\Probe\\bin\\engine.dll") + "\" -all\n"));
 
@@ -302,6 +303,8 @@ TEST_F(PackageTest, MenuEntriesStartProgramsAndOpenDocuments) {
          "\"" + target + "/bin/engine.dll\" \"" + target + "/a b\" 5%% " + target +
              "/bin\nComment=a\\\\new\n"},
         {"$TARGETDIR$\\bin\\settings.ini | | ", "Exec=xdg-open \"" + target + "/bin/settings.ini\"\n"},
+        {"$TARGETDIR$pages | | ", "Exec=xdg-open \"" + target + "/pages\"\n"},
+        {"$TARGETDIR$own\\other.txt | | ", "Exec=xdg-open \"" + target + "/own/other.txt\"\n"},
         {"https://localhost/help | | ", "Exec=xdg-open \"https://localhost/help\"\n"},
     };
     for (const auto& [row, entry] : cases) {
@@ -332,13 +335,16 @@ TEST_F(PackageTest, ProgramsOfTheSessionCanUseItsVariables) {
         {"$TARGETDIR$bin", LinuxPath("C:\\Apps\\Probe\\bin")},
         {"100 % of %HOME%; $5", "100 % of ${HOME}; $$5"},
         {"in %path%", "in ${PATH}"},
+        {"-c \"$TARGETDIR$x.ini\"", "-c \\\"" + LinuxPath("C:\\Apps\\Probe") + "/x.ini\\\""},
     };
-    const std::string own = RootFolder() + "/.config/environment.d/PROBE.0f6a2c51.conf";
+    const std::string own =
+        RootFolder() + "/.config/environment.d/PROBE.0f6a2c51-7b1d-4d53-9e63-5c1b0a7d1e11.conf";
     WriteWholeFile(own, "EDITOR=vi\n");
     for (const auto& [value, content] : cases) {
         Build("", ReplaceText(description, "one \"two\"", value));
         EXPECT_EQ(Run(), "COMPLETE") << lastError;
-        EXPECT_EQ(Content(RootFolder() + "/.config/environment.d/PROBE.0f6a2c51 2.conf"),
+        EXPECT_EQ(Content(RootFolder() +
+                          "/.config/environment.d/PROBE.0f6a2c51-7b1d-4d53-9e63-5c1b0a7d1e11 2.conf"),
                   "PROBE=\"" + content + "\"\n");
     }
     EXPECT_EQ(Remove(), "COMPLETE") << lastError;
@@ -574,7 +580,8 @@ TEST_F(PackageTest, AllUsersCanUseWhatIsInstalledForThem) {
     for (const char* path : {"", "\\bin", "\\pages", "\\bin\\engine.dll"})
         EXPECT_EQ(rights(std::string("C:\\Apps\\Probe") + path), fs::perms{0755}) << path;
     EXPECT_EQ(rights("C:\\Apps\\Probe\\bin\\settings.ini"), fs::perms{0644});
-    EXPECT_EQ(rights(RootFolder() + "/.config/environment.d/PROBE.0f6a2c51.conf"), fs::perms{0600})
+    EXPECT_EQ(rights(RootFolder() + "/.config/environment.d/PROBE.0f6a2c51-7b1d-4d53-9e63-5c1b0a7d1e11.conf"),
+              fs::perms{0600})
         << "can be a secret";
     EXPECT_TRUE(FileExists(RootFolder() + "/.local/share/applications/Probe/Menu.desktop"));
 }
