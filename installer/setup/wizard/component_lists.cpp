@@ -272,6 +272,8 @@ void SetComponentNodeState(HWND tree, HTREEITEM node, bool recurse, bool on, Com
 
 void Choose(HWND tree, HTREEITEM node, Choice choice, Components& components) {
     const bool on = choice != Unavailable;
+    if (choice != Alone)  // what doesn't show belongs to it, too
+        components.ApplyCheckListToComponents(ComponentOfNode(tree, node, components), on);
     SetComponentNodeState(tree, node, choice != Alone, on, components);
     while (on && (node = NextTreeItem(tree, TVGN_PARENT, node)))
         SetComponentNodeState(tree, node, false, true, components);

@@ -63,9 +63,10 @@ DWORD TextStyle(const PageControl& text) {
 DWORD LabelStyle(const PageControl& label) {
     return TextStyle(label) | (label.Tag() ? SS_NOTIFY : 0);
 }
-// What it tells by its tag is no caption: "&" stands for itself.
+// What it tells by one of these tags is no caption: "&" stands for itself.
 DWORD StaticStyle(const PageControl& text) {
-    return TextStyle(text) | (text.Tag() ? SS_NOPREFIX : 0);
+    constexpr int lastTold = 6;
+    return TextStyle(text) | (text.Tag() >= progress && text.Tag() <= lastTold ? SS_NOPREFIX : 0);
 }
 void ShowStatic(Page& page, PageControl& text, const std::string*) {
     if (text.Tag() != progress) return;

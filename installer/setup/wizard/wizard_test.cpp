@@ -515,9 +515,11 @@ end)");
 
 TEST_F(WizardTest, ChoosesComponentsByTheirMenu) {
     Components& components = engine.components;
-    for (const char* name : {"Drivers", "Drivers\\Kestrel", "Drivers\\Common", "Drivers\\Common\\Tables"})
+    for (const char* name :
+         {"Drivers", "Drivers\\Kestrel", "Drivers\\Common", "Drivers\\Common\\Tables", "Drivers\\Hidden"})
         components.DefineComponent(name, std::string("About ") + name, false);
     components.SetFixed("Drivers\\Common", true);
+    components.SetHidden("Drivers\\Hidden", true);
     components.SetComponentSize("Drivers\\Kestrel", 2'000'000);
     Load(R"(object Page: TForm
   object Tree: TTreeView
@@ -547,20 +549,20 @@ end)");
     user.chooseMenuItem(Entire);
     ClickAt(Control("Tree"), icon, row / 2);
     RunWaitingMessages();
-    EXPECT_EQ(chosen(), "++--") << "a fixed component stays as it is, with all that is in it";
+    EXPECT_EQ(chosen(), "++--+") << "a fixed component stays as it is, with all that is in it";
     user.chooseMenuItem(Unavailable);
     ClickAt(Control("Tree"), icon, row / 2);
     RunWaitingMessages();
-    EXPECT_EQ(chosen(), "----");
+    EXPECT_EQ(chosen(), "-----");
 
     PressKey(Control("Tree"), VK_DOWN);
     EXPECT_EQ(WindowText(Control("About")), "About Drivers\\Kestrel");
     user.chooseMenuItem(Alone);
     PressKey(Control("Tree"), VK_APPS);
-    EXPECT_EQ(chosen(), "++--") << "what is around a chosen component is chosen, too";
+    EXPECT_EQ(chosen(), "++---") << "what is around a chosen component is chosen, too";
     EXPECT_EQ(WindowText(Control("Needed")), "1,953 KB");
 
-    for (const char* marks : {"+---", "++--"}) {
+    for (const char* marks : {"+----", "++---"}) {
         PressKey(Control("Tree"), VK_SPACE);
         RunWaitingMessages();
         EXPECT_EQ(chosen(), marks);
