@@ -114,6 +114,7 @@ void InstallProduct(Call& call, PackageRun run) {
     const bool isNew =
         !engine.host.packages.ProductHasPackageCode(engine.product.code, engine.product.revision) ||
         (!installed.empty() && !EqualNoCase(folder, installed));
+    const bool isFirst = engine.host.packages.ProductState(engine.product.code) < 0;
     const bool isAdvertised = !run.fullInstall;
     bool isDone = false;
     try {
@@ -128,6 +129,12 @@ void InstallProduct(Call& call, PackageRun run) {
             engine.exitCode = 0;
         }
     } catch (const Failure& fault) {
+        if (isDone && isFirst) {  // nothing stays that nobody could remove
+            PackageRun back;
+            back.remove = true;
+            RunPackage(call, std::move(back), 2);
+            isDone = false;
+        }
         engine.Fail(call.line, fault.what(), engine.messages.TextOf(fault));
         call.Store(2, "ERROR");
     }

@@ -638,7 +638,8 @@ TEST(InstallStatements, WhatCantBeRemovedAgainIsNoCompleteInstallation) {
     RefuseRegistryWrites(true);
     run.Execute({{"Apply Changes", {"", "ANSWER", "FALSE", "FALSE"}}});
     RefuseRegistryWrites(false);
-    EXPECT_EQ(run.packages.runs.size(), 1u);
+    ASSERT_EQ(run.packages.runs.size(), 2u);
+    EXPECT_TRUE(run.packages.runs[1].remove) << "nothing is left of it";
     EXPECT_EQ(run.Value("ANSWER"), "ERROR");
     EXPECT_THAT(run.Value("LASTERROR"), HasSubstr("The registry can't be changed."));
 }
