@@ -155,8 +155,9 @@ const Statements& VariableStatements() {
          .check = CheckCondition},
         {.name = "Mathematics",
          .does = "Operations: 0 +, 1 -, 2 *, 3 /, 4 remainder, 5 and, 6 or, 7 exclusive or, 8 and 9 shift "
-                 "left and right, 10 not, 11 code of a character, 12 character of a code, 13 to 15 random "
-                 "numbers.",
+                 "left and right, 10 not, 11 code of a character, 12 character of a code. 13 (factor and "
+                 "addend) and 14 (a first number) begin a row of random numbers, 15 gives the next one below "
+                 "the first value.",
          .parameters = {text("first"), text("second"), number("operation"), result("RESULT")},
          .run = Mathematics},
     };
