@@ -359,6 +359,21 @@ TEST(InstallScript, SpeaksTheChosenLanguage) {
     }
 }
 
+// Those of the setup itself, though its script has no translation.
+TEST(InstallScript, MessagesAreInTheUsersLanguage) {
+    TestSetup run;
+    std::string german;
+    for (int line = 1; line <= static_cast<int>(Message::ConnectionBroke); ++line)
+        german += "Text " + std::to_string(line) + "\r\n";
+    WriteWholeFile(run.setup.supportFolder + "shared.translations.German", german);
+    setenv("SCANNING_LANGUAGE", "de_DE", 1);
+    run.Execute({{"Comment"}});
+    unsetenv("SCANNING_LANGUAGE");
+    EXPECT_EQ(run.messages[Message::ConnectionBroke],
+              "Text " + std::to_string(static_cast<int>(Message::ConnectionBroke)));
+    DeleteFile((run.setup.supportFolder + "shared.translations.German").c_str());
+}
+
 // On a German desktop, after a run in German.
 TEST(InstallScript, AnswerToTheLanguageQuestionCounts) {
     TestSetup run;

@@ -199,8 +199,9 @@ bool ChooseLanguage(Engine& engine) {
 void LoadTranslations(Engine& engine) {
     const std::string language = engine.variables.GetVariable("LANGUAGE");
     engine.translations.Load(engine.setup.supportFolder, language);
-    const std::string messages = engine.setup.supportFolder + "shared.translations." + language;
-    if (IsPlainName(language) && FileExists(messages)) {
+    const std::string own = language.empty() ? LCIDToLanguageName(GetDefaultLangID(true, true)) : language;
+    const std::string messages = engine.setup.supportFolder + "shared.translations." + own;
+    if (IsPlainName(own) && FileExists(messages)) {
         engine.messages.LoadLanguageFile(messages);
     } else if (EqualNoCase(language, "English")) {
         engine.messages = Messages();
