@@ -327,6 +327,17 @@ class Reader {
             faults += (faults.empty() ? "" : "\n") + file + ":" +
                       (hasLine ? std::to_string(places_[fault.line]) + ": " : " ") + fault.message;
         }
+        const Script script(setup_.payload.lists);
+        for (int line = 0; line < script.Size(); ++line) {
+            const std::string page = script.Parameter(line, 1) + ".dfm";
+            const bool isKnown = script.Name(line) != "Display Dialog" || page.find('$') != page.npos ||
+                                 std::ranges::any_of(setup_.supportFiles, [&](const auto& support) {
+                                     return EqualNoCase(support.first, page);
+                                 });
+            if (!isKnown)
+                faults += (faults.empty() ? "" : "\n") + file + ":" + std::to_string(places_[line]) + ": \"" +
+                          page + "\" isn't among the \"Support Files\".";
+        }
         if (!faults.empty()) throw std::runtime_error(faults);
     }
 

@@ -20,6 +20,7 @@ TEST(SetupDescription, WrongRowsAreToldWithTheirLine) {
          "The registry's values are \"text\" or \"number\", not \"expand\"."},
         {"Set Environment | MY VAR | 1", "\"MY VAR\" is no name for a variable of the environment."},
         {"Parse String | a|b | ; | A | B | first", "mode: \"B\" is no number."},
+        {"Display Dialog | Welcome | ANSWER | TRUE", "\"Welcome.dfm\" isn't among the \"Support Files\"."},
         {"Label | here | there", "\"there\" is one value too many: Label | label"},
     };
     for (const auto& [row, fault] : cases) {

@@ -45,7 +45,6 @@ void WriteSetup(const std::vector<installer::testing::Line>& lines, const Parts&
     if (parts.resource) {
         ArchiveWriter archive(media + "setup.res");
         archive.Add("hello.dfm", "object Page: TForm\n object Next: TButton\n Tag = 1\n end\nend");
-        archive.Add("hello.dfm.kzef", "");
         archive.Close();
     }
     if (parts.package) WriteWholeFile(media + "setup.msi", "package");

@@ -38,7 +38,7 @@ std::string ReadPageFile(const std::string& file) {
 Page::Page(const std::string& file, Engine& engine)
     : engine(engine),
       name_(FileNameWithoutExt(file)),
-      rules_(ParsePageRules(FileText(ReadPageFile(file + ".kzef")).text)),
+      rules_(ParsePageRules(FileText(ReadWholeFile(file + ".kzef").value_or("")).text)),
       form_{.type = formClass, .object = ParsePage(ReadPageFile(file))} {
     form_.designText = form_.object.Text("Caption");
     for (PageObject& child : std::exchange(form_.object.children, {})) AddControl(std::move(child), &form_);
