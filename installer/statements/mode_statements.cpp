@@ -41,6 +41,7 @@ static void TransformInstance(Call& call) {
 
 static void SaveSelections(Call& call) {
     const std::string file = call.Text(1);
+    RefuseLinksTo(file);
     if (!SaveFeatureSelections(call.engine, file, true, true))
         call.Fail("\"" + file + "\" can't be written.");
 }

@@ -264,10 +264,12 @@ std::set<RegistryPlace, ByPlace> MissingKeys(const Changes& changes) {
 
 // --- The steps ---
 
-static void AllowManyOpenFolders() {
+// Each is held where others can write.
+static void AllowOpenFolders(rlim_t count) {
+    constexpr rlim_t others = 256;
     rlimit files{};
     getrlimit(RLIMIT_NOFILE, &files);
-    files.rlim_cur = files.rlim_max;
+    files.rlim_cur = std::max(files.rlim_cur, std::min(files.rlim_max, count + others));
     setrlimit(RLIMIT_NOFILE, &files);
 }
 
@@ -277,7 +279,7 @@ static void RefuseLinkOfOthers(const std::string& folder) {
 }
 
 Transaction::Transaction(const Changes& changes) : changes_(changes) {
-    AllowManyOpenFolders();
+    AllowOpenFolders(changes.files.size());
     ForceFolder(InstallerFolder());
     const std::set<std::string, LessNoCase> newFolders = MissingFolders(changes);
     try {
