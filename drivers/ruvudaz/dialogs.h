@@ -19,7 +19,8 @@ enum OwnDialog : unsigned {
 struct OpenDialogs {
     HWND preview = 0;                  // the window of PreviewDialog
     INT_PTR outerPreviewCallback = 0;  // what "PreviewCallback" was before the preview opened
-    unsigned pendingChanges = 0;       // image processing that the preview doesn't show yet (rules::Change)
+    unsigned pendingChanges =
+        0;  // image processing that the preview doesn't show yet (settings_processing.cpp)
 
     ProfileListC& Profiles() {  // read when somebody asks for them
         if (!profiles_) profiles_.emplace();

@@ -95,8 +95,8 @@ class RuvudazDriverC : public SDKDriverBaseC {
 
     struct ImprinterText {
         static constexpr int most = 40, mostExtended = 43;  // letters
-        std::string text;  // "Page %05ud": as the scanner wants it
-        int length = 0;    // in print
+        std::string text;                                   // "Page %05ud": as the scanner wants it
+        int length = 0;                                     // in print
         int longest = most;
         bool IsPrintable() const;  // the scanner has these letters
         bool IsValid() const { return length > 0 && length <= longest && IsPrintable(); }

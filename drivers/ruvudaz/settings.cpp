@@ -1,16 +1,10 @@
-// What the family's scanners can be set to, in the order in which applications see it. Rows state what differs from the
-// kit's (kit/settings/variant.h).
+// All settings of the family's scanners, in the order in which applications see them and files have them.
 #include "drivers/ruvudaz/settings.h"
 
 #include "kit/settings/variant.h"
 
-using namespace choice;
-using namespace rules;
-
-namespace {
-
 // clang-format off
-constexpr const char* order[] = {
+static constexpr const char* order[] = {
     "Configurations", "Config_1", "ScannerID", "Rescan", "DefaultPageSize", "Feeder", "PlatenLength", "ScanType",
     "UIScanType", "TwainScanMode", "ManualFeed", "ManualTimeout", "NopageTimeout", "MaxPages", "ScanAhead",
     "ScanAheadMaxPages", "ScanAheadPages",
@@ -36,297 +30,42 @@ constexpr const char* order[] = {
     "BarcodeCode25Datalogic", "BarcodeCode25Invert", "BarcodeBCDMatrix", "BarcodeCode25Matrix", "BarcodeCode32",
     "BarcodeUCC128", "BarcodePDF417", "BarAutoReadFront", "BarAutoReadBack", "BarcodeEnabled", "BarcodeParameters",
     "BarcodeConfigureDlg", "PatchcodeEnabled", "PatchcodeParameters", "JobSepDetected", "DetectJobSep",
+
+    "EnableArea", "JpegQFactor", "JpegCustom", "JpegCustomLength", "JPEG422", "EnableQualityDownload",
+    "EnableColorComp",
+
+    "Cropping", "CroppingArgument", "EnableSleepTimer", "UISleepTimer", "SleepTimer", "OrderedColorDropout",
+    "ColorDropout", "DropoutNote", "DFDetectPaperLength", "DFDetectThicknessEnable", "DFDetectLengthEnable",
+    "DFDetectAction", "DFDetectEnable", "DFDetectStatus",
+
+    "GammaDataFront", "GammaDataBack", "GammaDataLength", "GammaData", "Gamma", "GammaDownloadSupported",
+    "DitherDataWidth", "DitherDataLength", "DitherData",
+
+    "Backing", "RedBrightness", "GreenBrightness", "BlueBrightness", "OverscanEnable", "Overscan",
+    "DetectPageLength", "DetectPageSize", "ReverseImageFormat",
+
+    "UseTarvick", "UISetupIPC", "UseAdvancedDTC", "SimpleDTC", "WhiteFollow", "DTCEmphasis", "Emphasis", "Outline",
+    "SCSIOutline", "ThresholdTracking", "MixedScan", "MixedScanType", "DTCImageType", "DTCGradation",
+    "DTCSmoothing", "DTCFilter", "DTCHalftone", "DTCBrightness", "DTCThreshold", "DTCContrast", "Sensitivity",
+    "OrrinPatch", "PixelPatchList",
+
+    "Endorser", "EndorserStringTag", "EndorserStringEnable", "EndorserString", "EndorserYOffset",
+    "EndorserMaxValue", "EndorserType", "EndorserIncStart", "EndorserIncStep", "EndorserOrientation",
+    "EndorserSelection", "UIEndorserDirection", "UIEndorserOrientation", "EndorserFont",
+    "EndorserFontNarrowVisible", "EndorserLastPage",
+
+    "ScannerFirmware", "SerialNumber", "ScanningSpeed",
+
+    "EnableCustomColor", "CustomGamma", "CustomGammaUI", "Shadow", "Highlight",
+
+    "LastPageSide", "LastPageSize", "FirstReadDate", "RollerText", "NotAgain", "ShowAgainLater", "Profiles",
+    "ProfileDescription", "NewProfileName", "NewProfileDescription", "QuickSet", "EnableDefault", "UsePrePick",
 };
 // clang-format on
 
-}  // namespace
-
 std::span<const Setting> FamilySettings() {
-    // clang-format off
-    static const Setting own[] = {
-        // ---- Scanner and feeder
-        {.name = "ScanType", .texts = {{0, "Automatic"}, {2, "Flatbed"}, {3, "ADF (Front Side)"}, {4, "ADF (Duplex)"}},
-         .companions = {1138}},
-        {.name = "UIScanType", .choice = InterfaceScanTypes, .afterStore = SelectScanType,
-         .texts = {{0, "Automatic"}, {1, "Flatbed"}, {2, "ADF (Front Side)"}, {3, "ADF (Back Side)"}, {4, "ADF (Duplex)"}}},
-        {.name = "ScanAheadMaxPages", .choice = PagesToScanAhead},
-
-        // ---- Page
-        {.name = "UIWindow", .choice = One(0), .text = InterfaceWindowText, .companions = {1146}},
-        {.name = "Window", .choice = Windows, .text = WindowText},
-        {.name = "SubWindowCount", .keys = {"Window"}},
-        {.name = "PageSize", .keys = {"Cropping"}, .choice = PageSizes, .readOnly = IsOn<"Cropping">, .companions = {1140}},
-        {.name = "EnableArea", .choice = One(1), .enabled = Not<IsOn<"Cropping">>},  // cropped pages are looked for everywhere
-        {.name = "XResolution", .companions = {1139}},
-        {.name = "PageOrientation", .help = 274, .companions = {1144}},
-        {.name = "FeedOrientation", .enabled = KnowsOrientation, .help = 275, .companions = {1145}},
-        {.name = "MaxLengthDots", .choice = LongestArea},
-        {.name = "MaxWidthDots", .choice = WidestArea},
-
-        // ---- Image type and compression
-        {.name = "UIMode", .choice = InterfaceModes, .fallback = FirstMode, .enabled = CanChangeMode, .visible = ShowsMode,
-         .saved = true, .afterStore = SelectMode,
-         .texts = {{257, "Black & White"}, {260, "16-level Grayscale"}, {264, "256-level Grayscale"}, {776, "24-bit Color"},
-                   {processedMode, "Image Processing"}},
-         .companions = {1137}},
-        {.name = "Compression", .choice = Compressions},
-        {.name = "DTCSelectionEnable", .choice = List({0, 1}), .enabled = CanChooseProcessing, .visible = HasProcessing},
-        {.id = 1440, .name = "DTCSelection", .keys = {"Window"}, .choice = DtcModes, .declared = HasProcessing,
-         .enabled = CanChooseDtcMode, .visible = HasProcessing, .afterStore = FollowDtcMode, .text = UsedDtcModeText},
-        {.name = "Dither", .keys = {"UIMode"}, .choice = Dithers, .enabled = CanDither, .companions = {1141}},
-        {.name = "DitherDownloadSupported", .choice = DitherDownloads, .enabled = UsesOwnDither, .visible = TakesDither},
-        {.name = "ColorReductMethod", .enabled = CanReduceColours},
-
-        // ---- Brightness and contrast
-        {.name = "BrightnessAuto", .keys = {"Window"}, .choice = BrightnessAutomatics, .enabled = Always, .companions = {1142}},
-        {.name = "BrightnessManual", .keys = {"Window"}, .enabled = IsToneAdjustable},
-        {.name = "Brightness", .keys = {"Window"}, .enabled = IsToneAdjustable, .companions = {1164}},
-        {.name = "ContrastAuto", .keys = {"Window"}, .choice = ContrastAutomatics, .enabled = IsToneAdjustable,
-         .companions = {1143}},
-        {.name = "ContrastManual", .keys = {"Window"}, .enabled = IsToneAdjustable},
-        {.name = "Contrast", .keys = {"Window"}, .enabled = IsToneAdjustable, .companions = {1165}},
-
-        // ---- Preview and dialogs
-        {.id = 5780, .name = "PreviewZoom", .choice = Range(-32, 32, 1, 0), .afterStore = MarkPreviewOld},
-
-        // ---- Filters and codes
-        {.name = "FilterEnabled", .enabled = HasFilters},
-        {.name = "FilterConfigureDlg", .enabled = All<HasFilters, StandardEnabled>},
-        {.name = "AnyFilterEnabled", .enabled = HasFilters},
-        {.name = "AnyFilterConfigureDlg", .enabled = All<HasFilters, StandardEnabled>},
-        {.name = "BlackBorderRemoval", .choice = BorderRemovals, .enabled = HasFilters, .saved = true},
-        {.id = 4176, .name = "FilterDeskew", .choice = FilterDeskews, .enabled = All<HasFilters, IsPageFree>},
-        {.name = "DeskewFillColor", .choice = List({0, 1}), .enabled = Deskews, .saved = true},
-        {.name = "DeskewDirection", .choice = List({0, 1, 2}, 1), .enabled = Deskews, .saved = true},
-        {.name = "BarcodeOSKA", .enabled = HasBarcodes},
-        {.name = "BarType", .enabled = HasBarcodes},
-        {.name = "Barcode25", .enabled = HasBarcodes},
-        {.name = "Barcode39", .enabled = HasBarcodes},
-        {.name = "Barcode128", .enabled = HasBarcodes},
-        {.name = "BarcodeCodabar", .enabled = HasBarcodes},
-        {.name = "BarcodeUpcA", .enabled = HasBarcodes},
-        {.name = "BarcodeEan8", .enabled = HasBarcodes},
-        {.name = "Barcode93", .enabled = HasBarcodes},
-        {.name = "BarcodeUpcE", .enabled = HasBarcodes},
-        {.name = "BarcodeEan13", .enabled = HasBarcodes},
-        {.name = "BarcodeAddon2", .enabled = HasBarcodes},
-        {.name = "BarcodeAddon5", .enabled = HasBarcodes},
-        {.name = "BarcodeCode25Normal", .enabled = HasMoreBarcodes},
-        {.name = "BarcodeCode25Airline", .enabled = HasMoreBarcodes},
-        {.name = "BarcodeCode25Datalogic", .enabled = HasMoreBarcodes},
-        {.name = "BarcodeCode25Invert", .enabled = HasMoreBarcodes},
-        {.name = "BarcodeBCDMatrix", .enabled = HasMoreBarcodes},
-        {.name = "BarcodeCode25Matrix", .enabled = HasMoreBarcodes},
-        {.name = "BarcodeCode32", .enabled = HasMoreBarcodes},
-        {.name = "BarcodeUCC128", .enabled = HasMoreBarcodes},
-        {.name = "BarcodePDF417", .enabled = HasPdf417},
-        {.name = "BarAutoReadFront", .enabled = HasBarcodes},
-        {.name = "BarAutoReadBack", .enabled = HasBarcodes},
-        {.name = "BarcodeEnabled", .enabled = HasBarcodes},
-        {.name = "BarcodeParameters", .enabled = HasBarcodes},
-        {.name = "BarcodeConfigureDlg", .enabled = HasBarcodes},
-        {.name = "PatchcodeEnabled", .enabled = HasBarcodes},
-        {.name = "PatchcodeParameters", .enabled = HasBarcodes},
-
-        // ---- JPEG
-        {.id = 5002, .name = "JpegQFactor", .choice = Range(0, 7, 1, 4), .enabled = HasJpeg,
-         .texts = {{0, "Download Custom Quality Table"}, {1, "Extremely High Compression, Low Image Quality"},
-                   {2, "Very High Compression, Low Image Quality"}, {3, "High Compression, Low Image Quality"},
-                   {5, "Low Compression, High Image Quality"}, {6, "Very Low Compression, High Image Quality"},
-                   {7, "Extremely Low Compression, High Image Quality"},
-                   {anyOther, "Medium Compression, Medium Image Quality"}}},
-        {.id = 519, .name = "JpegCustom", .choice = Range(0, 255).Elements(128), .enabled = HasJpeg},
-        {.name = "JpegCustomLength", .choice = One(128), .enabled = HasJpeg, .saved = true},
-        {.name = "JPEG422", .keys = {"JpegQFactor"}, .choice = One(0)},
-        {.name = "EnableQualityDownload", .choice = Any(), .enabled = CanLoadQuality},
-        {.name = "EnableColorComp", .choice = ColourCompression, .enabled = OffersJpeg},
-
-        // ---- Paper as it comes
-        {.id = 1110, .name = "Cropping", .choice = List({0, 1}), .enabled = CanCrop, .afterStore = DeskewCropped},
-        {.id = 5783, .name = "CroppingArgument", .choice = List({0, 1, 2, 3, 4}, 4), .enabled = Is<"Cropping", 1>, .help = -64365,
-         .companions = {1162, 1161, 1160}},
-        {.name = "EnableSleepTimer", .choice = List({0, 1}, 1), .fallback = 1, .enabled = Never},
-        {.name = "UISleepTimer", .choice = Range(1, 60, 1, 14), .enabled = IsOn<"EnableSleepTimer">, .saved = true,
-         .companions = {1129, 1130, 1131, 1154, 1133}},
-        {.name = "SleepTimer", .choice = Range(1, 60, 1, 14), .saved = true},
-        {.name = "OrderedColorDropout", .choice = List({0, 1, 2, 3}, 2), .enabled = HasOneSample, .fetch = FetchOther<"ColorDropout">,
-         .store = StoreInAll<"ColorDropout">, .viewOf = {"ColorDropout"},
-         .texts = {{0, "None~DropoutColor"}, {1, "Red"}, {2, "Green"}, {3, "Blue"}, {anyOther, "Invalid Value"}}},
-        {.id = 1410, .name = "ColorDropout", .choice = List({0, 1, 2, 3}, 2), .enabled = HasOneSample,
-         .texts = {{0, "None~DropoutColor"}, {1, "Red"}, {2, "Green"}, {3, "Blue"}, {anyOther, "Invalid Value"}},
-         .companions = {1150}},
-        {.name = "DropoutNote", .choice = List({0, 1, 2, 3, 4}), .enabled = HasOneSample, .fetch = FetchOther<"ColorDropout">,
-         .viewOf = {"ColorDropout"}, .texts = {{0, ""}, {anyOther, "Anything in this color will be missing."}}},
-        {.id = 5368, .name = "DFDetectPaperLength", .choice = Range(0, 2),
-         .enabled = All<IsOn<"DFDetectEnable">, IsOn<"DFDetectLengthEnable">>,
-         .texts = {{0, "+/- 20mm"}, {1, "+/- 15mm"}, {2, "+/- 10mm"}, {anyOther, ""}}},
-        {.id = 5318, .name = "DFDetectThicknessEnable", .choice = List({0, 1}, 1), .fallback = 1, .enabled = IsOn<"DFDetectEnable">},
-        {.id = 5319, .name = "DFDetectLengthEnable", .choice = List({0, 1}, 1), .fallback = 1, .enabled = IsOn<"DFDetectEnable">},
-        {.id = 5422, .name = "DFDetectAction", .choice = List({0, 1}), .enabled = IsOn<"DFDetectEnable">},
-        {.id = 5048, .name = "DFDetectEnable", .choice = List({0, 1}), .companions = {1134, 1135}},
-        {.id = 5490, .name = "DFDetectStatus", .choice = Any(0)},
-
-        // ---- Tables for tone and halftones
-        {.name = "GammaDataFront", .choice = Range(0, 255).Elements(256), .saved = true},
-        {.name = "GammaDataBack", .choice = Range(0, 255).Elements(256), .saved = true},
-        {.id = 1371, .name = "GammaDataLength", .choice = One(256)},
-        {.id = 1387, .name = "GammaData", .choice = Range(0, 255).Elements(256), .saved = false, .fetch = FetchGammaData,
-         .store = StoreGammaData, .viewOf = {"GammaDataFront", "GammaDataBack"}},
-        {.id = 1295, .name = "Gamma", .keys = {"Window"}, .choice = Gammas, .enabled = Not<IsOn<"DTCSelection">>,
-         .texts = {{0, "Normal"}, {1, "Soft"}, {2, "Sharp"}, {3, "Custom"}, {4, "Download"}, {anyOther, "Invalid choice"}},
-         .companions = {1128}},
-        {.name = "GammaDownloadSupported", .keys = {"Window"}, .choice = One(1), .enabled = Is<"Gamma", 4>},
-        {.id = 1336, .name = "DitherDataWidth", .choice = One(8)},
-        {.id = 1304, .name = "DitherDataLength", .choice = One(8)},
-        {.id = 1352, .name = "DitherData", .choice = Range(0, 255).Elements(256)},
-
-        // ---- Around the page
-        {.id = 4194, .name = "Backing", .choice = List({0, 3}), .fallback = 3, .enabled = Not<FindsEdges>, .companions = {1136}},
-        {.id = 1491, .name = "RedBrightness", .keys = {"Window"}, .choice = Range(0, 100, 1, 50), .fallback = 50,
-         .enabled = Is<"ColorDropout", 4>},
-        {.id = 1492, .name = "GreenBrightness", .keys = {"Window"}, .choice = Range(0, 100, 1, 50), .fallback = 50,
-         .enabled = Is<"ColorDropout", 4>},
-        {.id = 1493, .name = "BlueBrightness", .keys = {"Window"}, .choice = Range(0, 100, 1, 50), .fallback = 50,
-         .enabled = Is<"ColorDropout", 4>},
-        {.id = 5134, .name = "OverscanEnable", .choice = List({0, 1}),
-         .enabled = All<Not<IsOn<"Cropping">>, Not<IsOn<"FilterDeskew">>, IsPageFree, Not<Is<"ScanType", 2>>>},
-        {.name = "Overscan", .choice = Overscans, .enabled = IsOn<"OverscanEnable">, .fetch = FetchOverscan},
-        {.id = 5084, .name = "DetectPageLength", .choice = List({0, 1}), .fallback = FollowCropping,
-         .enabled = All<Not<Is<"ScanType", 2>>, Not<IsOn<"Cropping">>, IsPageFree>},
-        {.name = "DetectPageSize", .choice = List({0, 1})},
-        {.id = 1405, .name = "ReverseImageFormat", .choice = List({0, 1})},
-
-        // ---- Black and white made by the host
-        {.name = "UseTarvick", .choice = List({0, 1}), .enabled = HasProcessing},
-        {.name = "UISetupIPC", .choice = Any(), .enabled = Is<"UIMode", processedMode>},
-        {.name = "UseAdvancedDTC", .choice = List({0, 1}), .enabled = All<HasAdvanced, IsBitonal, Not<IsOn<"UseTarvick">>>,
-         .visible = HasAdvanced, .saved = true, .store = StoreAdvanced},
-        {.id = 1441, .name = "SimpleDTC", .choice = List({0, 1, 2, 3}), .enabled = All<IsBitonal, IsHostIdle>,
-         .texts = {{1, "Low"}, {2, "Medium"}, {3, "High"}, {anyOther, "Automatic"}}, .companions = {1148}},
-        {.id = 1445, .name = "WhiteFollow", .choice = List({0, 1, 2}), .enabled = Never,
-         .texts = {{0, "Auto"}, {1, "On"}, {anyOther, "Off"}}},
-        {.id = 5721, .name = "DTCEmphasis", .choice = Emphases, .enabled = IsDtcMode<4, 6, 7, 8, 9, 10>,
-         .visible = IsDtcMode<4, 6, 7, 8, 9, 10>, .afterStore = ChangedUnlessAdvanced<EmphasisChange>,
-         .texts = {{0, "No filter"}, {1, "Average 3x3"}, {2, "Average 3x5"}, {3, "Emphasis 3x3"}, {anyOther, "Invalid value"}},
-         .companions = {1081, 1149}},
-        {.id = 1296, .name = "Emphasis", .choice = List({0, 1, 2, 3, 4, 5, 6, 7}), .enabled = IsHostIdle,
-         .texts = {{0, "None"}, {1, "Low"}, {2, "Medium"}, {3, "High"}, {4, "Smoothing Level 1"}, {5, "Smoothing Level 2"},
-                   {6, "Smoothing Level 3"}, {7, "Smoothing Level 4"}, {anyOther, "Invalid value"}},
-         .companions = {1149}},
-        {.id = 1446, .name = "Outline", .keys = {"Window"}, .choice = Range(0, 127, 1, 64), .declared = HasProcessing,
-         .enabled = IsDtcMode<7, 8, 9>, .visible = IsDtcMode<7, 8, 9>, .afterStore = Changed<OutlineChange>,
-         .companions = {1106, 1107, 1108, 1109, 1110, 1111}},
-        {.id = 1792, .name = "SCSIOutline", .choice = List({0, 1}), .enabled = Never},
-        {.id = 1414, .name = "ThresholdTracking", .keys = {"Window"}, .choice = Range(0, 7), .declared = HasProcessing,
-         .enabled = IsDtcMode<5>, .visible = IsDtcMode<5>, .afterStore = Changed<TableChange>, .text = TableText,
-         .companions = {1120}},
-        {.id = 1297, .name = "MixedScan", .keys = {"Window"}, .choice = MixedScans, .declared = HasProcessing, .enabled = Never,
-         .saved = true},
-        {.id = 5473, .name = "MixedScanType", .keys = {"Window"}, .choice = MixedScanTypes, .enabled = IsOn<"MixedScan">},
-        {.id = 5091, .name = "DTCImageType", .choice = List({0, 1}), .declared = HasProcessing, .enabled = IsDtcMode<9>,
-         .visible = IsDtcMode<9>, .saved = true, .afterStore = Changed<ImageTypeChange>,
-         .texts = {{0, "Text fine (2x2 solid)"}, {1, "Photo fine (8x8 bright)"}, {anyOther, "Invalid value"}},
-         .companions = {1126}},
-        {.id = 1442, .name = "DTCGradation", .keys = {"Window"}, .choice = Range(0, 3), .declared = HasProcessing,
-         .enabled = IsDtcMode<5>, .visible = IsDtcMode<5>, .afterStore = Changed<GradationChange>,
-         .texts = {{0, "Gradation 0"}, {1, "Gradation 1"}, {2, "Gradation 2"}, {3, "Gradation 3"}}, .companions = {1083}},
-        {.id = 1443, .name = "DTCSmoothing", .keys = {"Window"}, .choice = List({0, 1, 2}, 2), .declared = HasProcessing,
-         .enabled = IsDtcMode<5>, .visible = IsDtcMode<5>, .saved = true, .afterStore = Changed<SmoothingChange>,
-         .texts = {{0, "OCR"}, {1, "Image"}, {2, "Off"}, {anyOther, "Invalid value"}}, .companions = {1122}},
-        {.id = 1444, .name = "DTCFilter", .keys = {"Window"}, .choice = List({0, 1}, 1), .declared = HasProcessing,
-         .enabled = IsDtcMode<5>, .visible = IsDtcMode<5>, .afterStore = Changed<PenFilterChange>,
-         .texts = {{0, "Ball point pen filter: ON"}, {1, "Ball point pen filter: OFF"}, {anyOther, "Invalid value"}},
-         .companions = {1079}},
-        {.name = "DTCHalftone", .type = TypeAscii, .choice = Halftones, .fallback = "None", .enabled = IsDtcMode<7>,
-         .visible = IsDtcMode<7>, .fetch = FetchHalftone, .store = StoreHalftone, .afterStore = Changed<HalftoneChange>,
-         .viewOf = {"Dither"}, .companions = {1124}},
-        {.id = 5719, .name = "DTCBrightness", .choice = Range(1, 255, 1, 128), .enabled = IsDtcMode<4, 6, 7, 8, 9, 10>,
-         .visible = IsDtcMode<4, 6, 7, 8, 9, 10>, .fetch = FetchDtcBrightness, .store = StoreDtcBrightness,
-         .companions = {1088, 1089, 1090, 1091, 1092, 1093}},
-        {.name = "DTCThreshold", .choice = Range(1, 255, 1, 128), .saved = true,
-         .afterStore = ChangedUnlessAdvanced<BrightnessChange>},
-        {.id = 5720, .name = "DTCContrast", .choice = Range(1, 255, 1, 128), .enabled = IsDtcMode<6, 7, 8, 9, 10>,
-         .visible = IsDtcMode<6, 7, 8, 9, 10>, .fetch = FetchDtcContrast, .store = StoreDtcContrast,
-         .companions = {1094, 1095, 1096, 1097, 1098, 1099}},
-        {.name = "Sensitivity", .choice = Sensitivities, .saved = true, .afterStore = ChangedUnlessAdvanced<ContrastChange>},
-        {.id = 1417, .name = "OrrinPatch", .keys = {"Window"}, .choice = Range(0, 63), .declared = HasProcessing,
-         .enabled = IsDtcMode<5>, .visible = IsDtcMode<5>, .afterStore = Changed<PatchChange>},
-        {.name = "PixelPatchList", .keys = {"Window"}, .choice = Range(0, 4), .enabled = IsDtcMode<5>, .visible = IsDtcMode<5>,
-         .fetch = FetchPatch, .store = StorePatch, .viewOf = {"OrrinPatch"},
-         .texts = {{0, "Off"}, {1, "2x2"}, {2, "3x3"}, {3, "4x4"}, {4, "5x5"}, {anyOther, "None"}}, .companions = {1085, 1152}},
-
-        // ---- Imprinter
-        {.id = 1142, .name = "Endorser", .choice = One(1), .fallback = 1, .declared = HasImprinter, .enabled = CanSetImprinter,
-         .texts = {{0, "Pre-scan Endorser"}, {1, "Post-scan Endorser"}, {anyOther, "Default"}}},
-        {.id = 1411, .name = "EndorserStringTag", .type = TypeAscii, .choice = Any(), .declared = HasImprinter,
-         .fetch = FetchIfOn<"EndorserStringEnable", "EndorserString">, .store = StoreImprint, .viewOf = {"EndorserStringEnable", "EndorserString"}},
-        {.name = "EndorserStringEnable", .choice = List({0, 1}), .enabled = All<HasImprinter, IsPageFree>, .saved = true,
-         .afterStore = OfferCounter<"EndorserString", "%">},
-        {.name = "EndorserString", .type = TypeAscii, .choice = AnyText("%"), .enabled = IsOn<"EndorserStringEnable">,
-         .saved = true},
-        {.id = 1413, .name = "EndorserYOffset", .choice = ImprintOffsets, .declared = HasImprinter, .enabled = CanSetImprinter,
-         .saved = true},
-        {.name = "EndorserMaxValue", .choice = Any(0), .enabled = IsOn<"EndorserStringEnable">, .fetch = FetchLargestCounter},
-        {.id = 4204, .name = "EndorserType", .choice = List({1, 32}, 32), .declared = HasImprinter, .enabled = CanSetImprinter,
-         .saved = true},
-        NextNumber({.name = "EndorserIncStart", .choice = CounterStarts, .declared = HasImprinter, .enabled = CanSetImprinter}),
-        {.id = 4198, .name = "EndorserIncStep", .choice = List({-2, -1, 0, 1, 2}, 1), .fallback = 1, .declared = HasImprinter,
-         .enabled = CanSetImprinter, .saved = true,
-         .texts = {{-2, "Decrease by 2"}, {-1, "Decrease by 1"}, {0, "Do not change"}, {1, "Increase by 1"}, {2, "Increase by 2"}},
-         .companions = {1155, 1156, 1157, 1160}},
-        {.id = 4199, .name = "EndorserOrientation", .choice = List({1, 2, 5, 6}), .fallback = 1, .declared = HasImprinter,
-         .enabled = CanSetImprinter, .saved = true},
-        {.name = "EndorserSelection", .choice = Range(1, 4), .enabled = IsOn<"EndorserStringEnable">,
-         .fetch = FetchImprintDirection, .store = StoreImprintDirection,
-         .viewOf = {"UIEndorserDirection", "UIEndorserOrientation"}, .companions = {1155, 1156, 1157}},
-        {.name = "UIEndorserDirection", .choice = List({0, 1}), .enabled = IsOn<"EndorserStringEnable">,
-         .texts = {{0, "Down"}, {anyOther, "Up"}}},
-        {.name = "UIEndorserOrientation", .choice = List({0, 1}), .enabled = IsOn<"EndorserStringEnable">,
-         .texts = {{0, "Horizontal"}, {anyOther, "Vertical"}}},
-        {.id = 4200, .name = "EndorserFont", .type = TypeAscii, .choice = ImprintFonts, .fallback = "Normal~font",
-         .declared = HasImprinter, .enabled = All<KnowsFonts, IsOn<"EndorserStringEnable">>, .visible = KnowsFonts, .saved = true},
-        {.name = "EndorserFontNarrowVisible", .choice = Any(), .visible = HasNarrowFont},
-        {.id = 5086, .name = "EndorserLastPage", .type = TypeAscii, .choice = AnyText(""), .readOnly = Never},
-
-        // ---- The scanner's life
-        {.name = "ScannerFirmware", .type = TypeAscii, .choice = Any(), .text = FirmwareText},
-        {.name = "SerialNumber", .choice = Any(-1), .store = StoreSerial, .text = SerialText},
-        {.id = 1408, .name = "ScanningSpeed", .choice = List({0, 1}), .enabled = Is<"ScanType", 2>, .visible = HasFlatbed},
-
-        // ---- The user's own tone curve
-        {.name = "EnableCustomColor", .choice = List({0, 1}), .enabled = Is<"Gamma", 3>},
-        {.id = 5506, .name = "CustomGamma", .keys = {"Window"}, .choice = Range(1, 100, 1, 16), .enabled = Is<"Gamma", 3>,
-         .companions = {1163}},
-        {.name = "CustomGammaUI", .type = TypeAscii, .keys = {"Window"}, .choice = Any(), .enabled = Is<"Gamma", 3>,
-         .fetch = FetchGammaText, .store = StoreGammaText, .viewOf = {"CustomGamma"}},
-        {.id = 5055, .name = "Shadow", .keys = {"Window"}, .choice = Range(0, 255, 1, 10),
-         .enabled = All<Not<IsBitonal>, Is<"Gamma", 3>>, .companions = {1166}},
-        {.id = 5053, .name = "Highlight", .keys = {"Window"}, .choice = Range(1, 255, 1, 230), .fallback = 255,
-         .enabled = All<Not<IsBitonal>, Is<"Gamma", 3>>, .companions = {1167}},
-
-        // ---- What the last page was; reminders, profiles
-        {.id = 1791, .name = "LastPageSide", .choice = List({0, 1}), .saved = false},
-        {.id = 1764, .name = "LastPageSize", .choice = Any(0), .saved = false},
-        {.name = "FirstReadDate", .choice = FirstReadDates, .text = FirstReadText},
-        {.name = "RollerText", .choice = List({0, 1, 2}), .saved = false,
-         .texts = {{0, "The rollers of the scanner are in order."},
-                   {1, "The pick roller, which takes the sheets from the feeder, has come to the end of its life. Please replace it."},
-                   {2, "The brake roller, which separates the sheets, has come to the end of its life. Please replace it."}}},
-        {.name = "NotAgain", .choice = List({0, 1}), .saved = true},
-        {.name = "ShowAgainLater", .choice = List({0, 1}, 1), .saved = true},
-        {.name = "Profiles", .type = TypeAscii, .choice = Profiles, .enabled = HasProfiles, .afterStore = DescribeProfile},
-        {.name = "ProfileDescription", .type = TypeAscii, .choice = AnyText("")},
-        {.name = "NewProfileName", .type = TypeAscii, .choice = AnyText("")},
-        {.name = "NewProfileDescription", .type = TypeAscii, .choice = AnyText("")},
-
-        {.name = "QuickSet", .keys = {"Window"}, .choice = Range(0, 8), .enabled = CanChoosePreset, .saved = true,
-         .fetch = FetchQuickSet, .store = StoreQuickSet,
-         .texts = {{0, "General Form"}, {1, "Heavy Form"}, {2, "General Text 1"}, {3, "General Text 2"}, {4, "OCR (Text to Bold)"},
-                   {5, "Photo and Text"}, {6, "Magazine"}, {7, "Magazine Photo"}, {8, "Current Setting"}}},
-        {.name = "EnableDefault", .choice = List({0, 1}, 1), .enabled = IsPageFree, .readOnly = Never},
-        {.name = "UsePrePick", .choice = List({0, 1}, 1), .enabled = HasPrePick, .saved = true},
-    };
-    // clang-format on
-    static const std::vector<Setting> settings = InOrder(order, {own, AreaOfEachPart()});
+    static const std::vector<Setting> settings =
+        InOrder(order, {ScanSettings(), ImageSettings(), PageSettings(), ProcessingSettings(),
+                        ImprinterSettings(), DeviceSettings(), AreaOfEachPart()});
     return settings;
 }

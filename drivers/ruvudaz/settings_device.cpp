@@ -1,4 +1,4 @@
-// Rules of the settings for what the scanner tells of itself, and of saved profiles.
+// What the scanner tells of itself, and saved profiles.
 #include <algorithm>
 #include <cstdio>
 
@@ -6,16 +6,13 @@
 #include "kit/module/text.h"
 
 using namespace choice;
+using namespace rules;
 
 namespace {
 
 bool IsStarted(SDKTagBaseC& tag) {
     return tag.GetDriver().State().started;
 }
-
-}  // namespace
-
-namespace rules {
 
 // ---- Identity
 
@@ -64,4 +61,28 @@ void DescribeProfile(SDKTagBaseC& tag) {
         tag.Other("ProfileDescription").SetAscii(profile->description);
 }
 
-}  // namespace rules
+}  // namespace
+
+std::span<const Setting> DeviceSettings() {
+    // clang-format off
+    static const Setting settings[] = {
+        {.name = "ScannerFirmware", .type = TypeAscii, .choice = Any(), .text = FirmwareText},
+        {.name = "SerialNumber", .choice = Any(-1), .store = StoreSerial, .text = SerialText},
+
+        {.id = 1791, .name = "LastPageSide", .choice = List({0, 1}), .saved = false},
+        {.id = 1764, .name = "LastPageSize", .choice = Any(0), .saved = false},
+        {.name = "FirstReadDate", .choice = FirstReadDates, .text = FirstReadText},
+        {.name = "RollerText", .choice = List({0, 1, 2}), .saved = false,
+         .texts = {{0, "The rollers of the scanner are in order."},
+                   {1, "The pick roller, which takes the sheets from the feeder, has come to the end of its life. Please replace it."},
+                   {2, "The brake roller, which separates the sheets, has come to the end of its life. Please replace it."}}},
+        {.name = "NotAgain", .choice = List({0, 1}), .saved = true},
+        {.name = "ShowAgainLater", .choice = List({0, 1}, 1), .saved = true},
+        {.name = "Profiles", .type = TypeAscii, .choice = Profiles, .enabled = HasProfiles, .afterStore = DescribeProfile},
+        {.name = "ProfileDescription", .type = TypeAscii, .choice = AnyText("")},
+        {.name = "NewProfileName", .type = TypeAscii, .choice = AnyText("")},
+        {.name = "NewProfileDescription", .type = TypeAscii, .choice = AnyText("")},
+    };
+    // clang-format on
+    return settings;
+}

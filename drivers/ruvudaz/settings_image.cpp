@@ -1,8 +1,9 @@
-// Rules of the settings for image type, compression and tone.
+// Image type, compression and tone.
 #include "drivers/ruvudaz/settings.h"
 #include "platform/system/meanwhile.h"
 
 using namespace choice;
+using namespace rules;
 
 namespace {
 
@@ -13,23 +14,19 @@ std::string DitherOf(SDKTagBaseC& tag) {
     return tag.Other("Dither").GetAscii();
 }
 
-}  // namespace
-
-namespace rules {
-
-bool IsHostIdle(SDKTagBaseC& tag) {
-    return !Driver(tag).IsHostMode();
-}
-
 // Asked by its number: the palettes of "PhotoMetric" depend on the compression, which depends on this.
 bool HasOneSample(SDKTagBaseC& tag) {
     return !Is<"SamplesPerPixel", 3>(tag);
 }
 
+bool HasJpeg(SDKTagBaseC& tag) {
+    return Driver(tag).Features().hasJpeg;
+}
+
 // ---- Image type
 
 // Beside the smaller dialog the application has its own choice of the image type. What is left is who makes black and white.
-static bool IsModeGiven(SDKTagBaseC& tag) {
+bool IsModeGiven(SDKTagBaseC& tag) {
     return IsMoreDialogOpen(tag) && !IsUnrestricted(tag);
 }
 
@@ -51,22 +48,6 @@ bool CanChangeMode(SDKTagBaseC& tag) {
 }
 bool ShowsMode(SDKTagBaseC& tag) {
     return !IsMoreDialogOpen(tag) || HasProcessing(tag);
-}
-
-// "DTCSelection" is what scans go by, and what other settings are grey by.
-void FollowModeOfDialog(SettingOwner& driver) {
-    constexpr TagLong fixedThreshold = 4, advanced = 10;
-    SDKTagBaseC& selection = driver.GetTagByName("DTCSelection");
-    const TagLong interfaceMode = driver.GetTagLong("UIMode");
-    TagLong mode = selection.GetLong();
-    if (driver.GetTagLong("UseAdvancedDTC"))
-        mode = advanced;
-    else if (interfaceMode == processedMode && (mode == 0 || mode == advanced))
-        mode = fixedThreshold;
-    else if (interfaceMode == blackAndWhite)
-        mode = 0;
-    const Meanwhile outsideDialogs(driver.State().dialogRunning, false);
-    selection.SetLong(0, mode);
 }
 
 void SelectMode(SDKTagBaseC& tag) {
@@ -131,9 +112,6 @@ SDKChoiceBaseC ContrastAutomatics(SDKTagBaseC& tag) {
 
 // ---- JPEG and drop-out
 
-bool HasJpeg(SDKTagBaseC& tag) {
-    return Driver(tag).Features().hasJpeg;
-}
 bool CanLoadQuality(SDKTagBaseC& tag) {
     return HasJpeg(tag) && !IsOn<"JpegQFactor">(tag);
 }
@@ -161,6 +139,30 @@ void StoreGammaData(SDKTagBaseC& tag, int element, TagLong value) {
     if (window != 1) tag.Other("GammaDataBack").SetLong(element, value);
 }
 
+}  // namespace
+
+namespace rules {
+
+bool IsHostIdle(SDKTagBaseC& tag) {
+    return !Driver(tag).IsHostMode();
+}
+
+// "DTCSelection" is what scans go by, and what other settings are grey by.
+void FollowModeOfDialog(SettingOwner& driver) {
+    constexpr TagLong fixedThreshold = 4, advanced = 10;
+    SDKTagBaseC& selection = driver.GetTagByName("DTCSelection");
+    const TagLong interfaceMode = driver.GetTagLong("UIMode");
+    TagLong mode = selection.GetLong();
+    if (driver.GetTagLong("UseAdvancedDTC"))
+        mode = advanced;
+    else if (interfaceMode == processedMode && (mode == 0 || mode == advanced))
+        mode = fixedThreshold;
+    else if (interfaceMode == blackAndWhite)
+        mode = 0;
+    const Meanwhile outsideDialogs(driver.State().dialogRunning, false);
+    selection.SetLong(0, mode);
+}
+
 TagLong FetchOwnGammaData(SDKTagBaseC& tag, int element) {
     return tag.GetCellLong(element);
 }
@@ -169,3 +171,80 @@ void StoreOwnGammaData(SDKTagBaseC& tag, int element, TagLong value) {
 }
 
 }  // namespace rules
+
+std::span<const Setting> ImageSettings() {
+    // clang-format off
+    static const Setting settings[] = {
+        {.name = "UIMode", .choice = InterfaceModes, .fallback = FirstMode, .enabled = CanChangeMode, .visible = ShowsMode,
+         .saved = true, .afterStore = SelectMode,
+         .texts = {{257, "Black & White"}, {260, "16-level Grayscale"}, {264, "256-level Grayscale"}, {776, "24-bit Color"},
+                   {processedMode, "Image Processing"}},
+         .companions = {1137}},
+        {.name = "Compression", .choice = Compressions},
+        {.name = "Dither", .keys = {"UIMode"}, .choice = Dithers, .enabled = CanDither, .companions = {1141}},
+        {.name = "DitherDownloadSupported", .choice = DitherDownloads, .enabled = UsesOwnDither, .visible = TakesDither},
+        {.name = "ColorReductMethod", .enabled = CanReduceColours},
+
+        {.name = "BrightnessAuto", .keys = {"Window"}, .choice = BrightnessAutomatics, .enabled = Always, .companions = {1142}},
+        {.name = "BrightnessManual", .keys = {"Window"}, .enabled = IsToneAdjustable},
+        {.name = "Brightness", .keys = {"Window"}, .enabled = IsToneAdjustable, .companions = {1164}},
+        {.name = "ContrastAuto", .keys = {"Window"}, .choice = ContrastAutomatics, .enabled = IsToneAdjustable,
+         .companions = {1143}},
+        {.name = "ContrastManual", .keys = {"Window"}, .enabled = IsToneAdjustable},
+        {.name = "Contrast", .keys = {"Window"}, .enabled = IsToneAdjustable, .companions = {1165}},
+
+        {.id = 5002, .name = "JpegQFactor", .choice = Range(0, 7, 1, 4), .enabled = HasJpeg,
+         .texts = {{0, "Download Custom Quality Table"}, {1, "Extremely High Compression, Low Image Quality"},
+                   {2, "Very High Compression, Low Image Quality"}, {3, "High Compression, Low Image Quality"},
+                   {5, "Low Compression, High Image Quality"}, {6, "Very Low Compression, High Image Quality"},
+                   {7, "Extremely Low Compression, High Image Quality"},
+                   {anyOther, "Medium Compression, Medium Image Quality"}}},
+        {.id = 519, .name = "JpegCustom", .choice = Range(0, 255).Elements(128), .enabled = HasJpeg},
+        {.name = "JpegCustomLength", .choice = One(128), .enabled = HasJpeg, .saved = true},
+        {.name = "JPEG422", .keys = {"JpegQFactor"}, .choice = One(0)},
+        {.name = "EnableQualityDownload", .choice = Any(), .enabled = CanLoadQuality},
+        {.name = "EnableColorComp", .choice = ColourCompression, .enabled = OffersJpeg},
+
+        {.name = "OrderedColorDropout", .choice = List({0, 1, 2, 3}, 2), .enabled = HasOneSample, .fetch = FetchOther<"ColorDropout">,
+         .store = StoreInAll<"ColorDropout">, .viewOf = {"ColorDropout"},
+         .texts = {{0, "None~DropoutColor"}, {1, "Red"}, {2, "Green"}, {3, "Blue"}, {anyOther, "Invalid Value"}}},
+        {.id = 1410, .name = "ColorDropout", .choice = List({0, 1, 2, 3}, 2), .enabled = HasOneSample,
+         .texts = {{0, "None~DropoutColor"}, {1, "Red"}, {2, "Green"}, {3, "Blue"}, {anyOther, "Invalid Value"}},
+         .companions = {1150}},
+        {.name = "DropoutNote", .choice = List({0, 1, 2, 3, 4}), .enabled = HasOneSample, .fetch = FetchOther<"ColorDropout">,
+         .viewOf = {"ColorDropout"}, .texts = {{0, ""}, {anyOther, "Anything in this color will be missing."}}},
+
+        {.name = "GammaDataFront", .choice = Range(0, 255).Elements(256), .saved = true},
+        {.name = "GammaDataBack", .choice = Range(0, 255).Elements(256), .saved = true},
+        {.id = 1371, .name = "GammaDataLength", .choice = One(256)},
+        {.id = 1387, .name = "GammaData", .choice = Range(0, 255).Elements(256), .saved = false, .fetch = FetchGammaData,
+         .store = StoreGammaData, .viewOf = {"GammaDataFront", "GammaDataBack"}},
+        {.id = 1295, .name = "Gamma", .keys = {"Window"}, .choice = Gammas, .enabled = Not<IsOn<"DTCSelection">>,
+         .texts = {{0, "Normal"}, {1, "Soft"}, {2, "Sharp"}, {3, "Custom"}, {4, "Download"}, {anyOther, "Invalid choice"}},
+         .companions = {1128}},
+        {.name = "GammaDownloadSupported", .keys = {"Window"}, .choice = One(1), .enabled = Is<"Gamma", 4>},
+        {.id = 1336, .name = "DitherDataWidth", .choice = One(8)},
+        {.id = 1304, .name = "DitherDataLength", .choice = One(8)},
+        {.id = 1352, .name = "DitherData", .choice = Range(0, 255).Elements(256)},
+
+        {.id = 1491, .name = "RedBrightness", .keys = {"Window"}, .choice = Range(0, 100, 1, 50), .fallback = 50,
+         .enabled = Is<"ColorDropout", 4>},
+        {.id = 1492, .name = "GreenBrightness", .keys = {"Window"}, .choice = Range(0, 100, 1, 50), .fallback = 50,
+         .enabled = Is<"ColorDropout", 4>},
+        {.id = 1493, .name = "BlueBrightness", .keys = {"Window"}, .choice = Range(0, 100, 1, 50), .fallback = 50,
+         .enabled = Is<"ColorDropout", 4>},
+        {.id = 1405, .name = "ReverseImageFormat", .choice = List({0, 1})},
+
+        {.name = "EnableCustomColor", .choice = List({0, 1}), .enabled = Is<"Gamma", 3>},
+        {.id = 5506, .name = "CustomGamma", .keys = {"Window"}, .choice = Range(1, 100, 1, 16), .enabled = Is<"Gamma", 3>,
+         .companions = {1163}},
+        {.name = "CustomGammaUI", .type = TypeAscii, .keys = {"Window"}, .choice = Any(), .enabled = Is<"Gamma", 3>,
+         .fetch = FetchGammaText, .store = StoreGammaText, .viewOf = {"CustomGamma"}},
+        {.id = 5055, .name = "Shadow", .keys = {"Window"}, .choice = Range(0, 255, 1, 10),
+         .enabled = All<Not<IsBitonal>, Is<"Gamma", 3>>, .companions = {1166}},
+        {.id = 5053, .name = "Highlight", .keys = {"Window"}, .choice = Range(1, 255, 1, 230), .fallback = 255,
+         .enabled = All<Not<IsBitonal>, Is<"Gamma", 3>>, .companions = {1167}},
+    };
+    // clang-format on
+    return settings;
+}

@@ -1,11 +1,12 @@
-// Rules of the settings for the imprinter, which prints a text with a counter on each sheet.
+// The imprinter prints a text with a counter on each sheet.
 #include <algorithm>
 
 #include "drivers/ruvudaz/settings.h"
 
 using namespace choice;
+using namespace rules;
 
-namespace rules {
+namespace {
 
 bool HasImprinter(SDKTagBaseC& tag) {
     return Driver(tag).Features().hasEndorser;
@@ -70,4 +71,43 @@ SDKChoiceBaseC ImprintFonts(SDKTagBaseC& tag) {
     return TextList(isVertical ? wide : all);
 }
 
-}  // namespace rules
+}  // namespace
+
+std::span<const Setting> ImprinterSettings() {
+    // clang-format off
+    static const Setting settings[] = {
+        {.id = 1142, .name = "Endorser", .choice = One(1), .fallback = 1, .declared = HasImprinter, .enabled = CanSetImprinter,
+         .texts = {{0, "Pre-scan Endorser"}, {1, "Post-scan Endorser"}, {anyOther, "Default"}}},
+        {.id = 1411, .name = "EndorserStringTag", .type = TypeAscii, .choice = Any(), .declared = HasImprinter,
+         .fetch = FetchIfOn<"EndorserStringEnable", "EndorserString">, .store = StoreImprint, .viewOf = {"EndorserStringEnable", "EndorserString"}},
+        {.name = "EndorserStringEnable", .choice = List({0, 1}), .enabled = All<HasImprinter, IsPageFree>, .saved = true,
+         .afterStore = OfferCounter<"EndorserString", "%">},
+        {.name = "EndorserString", .type = TypeAscii, .choice = AnyText("%"), .enabled = IsOn<"EndorserStringEnable">,
+         .saved = true},
+        {.id = 1413, .name = "EndorserYOffset", .choice = ImprintOffsets, .declared = HasImprinter, .enabled = CanSetImprinter,
+         .saved = true},
+        {.name = "EndorserMaxValue", .choice = Any(0), .enabled = IsOn<"EndorserStringEnable">, .fetch = FetchLargestCounter},
+        {.id = 4204, .name = "EndorserType", .choice = List({1, 32}, 32), .declared = HasImprinter, .enabled = CanSetImprinter,
+         .saved = true},
+        NextNumber({.name = "EndorserIncStart", .choice = CounterStarts, .declared = HasImprinter, .enabled = CanSetImprinter}),
+        {.id = 4198, .name = "EndorserIncStep", .choice = List({-2, -1, 0, 1, 2}, 1), .fallback = 1, .declared = HasImprinter,
+         .enabled = CanSetImprinter, .saved = true,
+         .texts = {{-2, "Decrease by 2"}, {-1, "Decrease by 1"}, {0, "Do not change"}, {1, "Increase by 1"}, {2, "Increase by 2"}},
+         .companions = {1155, 1156, 1157, 1160}},
+        {.id = 4199, .name = "EndorserOrientation", .choice = List({1, 2, 5, 6}), .fallback = 1, .declared = HasImprinter,
+         .enabled = CanSetImprinter, .saved = true},
+        {.name = "EndorserSelection", .choice = Range(1, 4), .enabled = IsOn<"EndorserStringEnable">,
+         .fetch = FetchImprintDirection, .store = StoreImprintDirection,
+         .viewOf = {"UIEndorserDirection", "UIEndorserOrientation"}, .companions = {1155, 1156, 1157}},
+        {.name = "UIEndorserDirection", .choice = List({0, 1}), .enabled = IsOn<"EndorserStringEnable">,
+         .texts = {{0, "Down"}, {anyOther, "Up"}}},
+        {.name = "UIEndorserOrientation", .choice = List({0, 1}), .enabled = IsOn<"EndorserStringEnable">,
+         .texts = {{0, "Horizontal"}, {anyOther, "Vertical"}}},
+        {.id = 4200, .name = "EndorserFont", .type = TypeAscii, .choice = ImprintFonts, .fallback = "Normal~font",
+         .declared = HasImprinter, .enabled = All<KnowsFonts, IsOn<"EndorserStringEnable">>, .visible = KnowsFonts, .saved = true},
+        {.name = "EndorserFontNarrowVisible", .choice = Any(), .visible = HasNarrowFont},
+        {.id = 5086, .name = "EndorserLastPage", .type = TypeAscii, .choice = AnyText(""), .readOnly = Never},
+    };
+    // clang-format on
+    return settings;
+}

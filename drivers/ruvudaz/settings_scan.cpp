@@ -1,12 +1,13 @@
-// Rules of the settings for paper and area.
+// Paper, its area, and how it is fed.
 #include <cstdlib>
 
 #include "drivers/ruvudaz/settings.h"
 #include "kit/module/text.h"
 
 using namespace choice;
+using namespace rules;
 
-namespace rules {
+namespace {
 
 // ---- Scan type: the interface numbers them without gaps
 
@@ -44,13 +45,6 @@ SDKChoiceBaseC PageSizes(SDKTagBaseC& tag) {
     return TextList({sizes->back()});
 }
 
-SDKRatC PageLength(SettingOwner& driver) {
-    SDKTagBaseC& pageSize = driver.GetTag(tag::PageSize);
-    const SDKChoiceBaseC sizes = pageSize.GetChoice();
-    const SDKAsciiChoiceItemC* size = sizes.FindAsciiItem(pageSize.GetAscii());
-    return size ? UnpackRatio(size->flag) : 0;
-}
-
 SDKChoiceBaseC LongestArea(SDKTagBaseC& tag) {
     return One(Is<"ScanType", 2>(tag) ? 14032 : 40800);
 }
@@ -79,6 +73,9 @@ SDKChoiceBaseC PagesToScanAhead(SDKTagBaseC& tag) {
     return IsUnrestricted(tag) ? StandardChoice(tag) : One(0);
 }
 
+bool HasFlatbed(SDKTagBaseC& tag) {
+    return Driver(tag).Model().hasFlatbed;
+}
 bool HasPrePick(SDKTagBaseC& tag) {
     return Driver(tag).Model().hasPrePick;
 }
@@ -87,7 +84,16 @@ void MarkPreviewOld(SDKTagBaseC& tag) {
     ++Driver(tag).previewChange;
 }
 
-// ---- Open dialogs
+}  // namespace
+
+namespace rules {
+
+SDKRatC PageLength(SettingOwner& driver) {
+    SDKTagBaseC& pageSize = driver.GetTag(tag::PageSize);
+    const SDKChoiceBaseC sizes = pageSize.GetChoice();
+    const SDKAsciiChoiceItemC* size = sizes.FindAsciiItem(pageSize.GetAscii());
+    return size ? UnpackRatio(size->flag) : 0;
+}
 
 bool IsMoreDialogOpen(SDKTagBaseC& tag) {
     return tag.GetDriver().State().openDialogs & MoreDialog;
@@ -97,3 +103,47 @@ bool IsPageFree(SDKTagBaseC& tag) {
 }
 
 }  // namespace rules
+
+std::span<const Setting> ScanSettings() {
+    // clang-format off
+    static const Setting settings[] = {
+        {.name = "ScanType", .texts = {{0, "Automatic"}, {2, "Flatbed"}, {3, "ADF (Front Side)"}, {4, "ADF (Duplex)"}},
+         .companions = {1138}},
+        {.name = "UIScanType", .choice = InterfaceScanTypes, .afterStore = SelectScanType,
+         .texts = {{0, "Automatic"}, {1, "Flatbed"}, {2, "ADF (Front Side)"}, {3, "ADF (Back Side)"}, {4, "ADF (Duplex)"}}},
+        {.name = "ScanAheadMaxPages", .choice = PagesToScanAhead},
+
+        {.name = "UIWindow", .choice = One(0), .text = InterfaceWindowText, .companions = {1146}},
+        {.name = "Window", .choice = Windows, .text = WindowText},
+        {.name = "SubWindowCount", .keys = {"Window"}},
+        {.name = "PageSize", .keys = {"Cropping"}, .choice = PageSizes, .readOnly = IsOn<"Cropping">, .companions = {1140}},
+        {.name = "EnableArea", .choice = One(1), .enabled = Not<IsOn<"Cropping">>},  // cropped pages are looked for everywhere
+        {.name = "XResolution", .companions = {1139}},
+        {.name = "PageOrientation", .help = 274, .companions = {1144}},
+        {.name = "FeedOrientation", .enabled = KnowsOrientation, .help = 275, .companions = {1145}},
+        {.name = "MaxLengthDots", .choice = LongestArea},
+        {.name = "MaxWidthDots", .choice = WidestArea},
+
+        {.id = 5780, .name = "PreviewZoom", .choice = Range(-32, 32, 1, 0), .afterStore = MarkPreviewOld},
+
+        {.name = "EnableSleepTimer", .choice = List({0, 1}, 1), .fallback = 1, .enabled = Never},
+        {.name = "UISleepTimer", .choice = Range(1, 60, 1, 14), .enabled = IsOn<"EnableSleepTimer">, .saved = true,
+         .companions = {1129, 1130, 1131, 1154, 1133}},
+        {.name = "SleepTimer", .choice = Range(1, 60, 1, 14), .saved = true},
+        {.id = 5368, .name = "DFDetectPaperLength", .choice = Range(0, 2),
+         .enabled = All<IsOn<"DFDetectEnable">, IsOn<"DFDetectLengthEnable">>,
+         .texts = {{0, "+/- 20mm"}, {1, "+/- 15mm"}, {2, "+/- 10mm"}, {anyOther, ""}}},
+        {.id = 5318, .name = "DFDetectThicknessEnable", .choice = List({0, 1}, 1), .fallback = 1, .enabled = IsOn<"DFDetectEnable">},
+        {.id = 5319, .name = "DFDetectLengthEnable", .choice = List({0, 1}, 1), .fallback = 1, .enabled = IsOn<"DFDetectEnable">},
+        {.id = 5422, .name = "DFDetectAction", .choice = List({0, 1}), .enabled = IsOn<"DFDetectEnable">},
+        {.id = 5048, .name = "DFDetectEnable", .choice = List({0, 1}), .companions = {1134, 1135}},
+        {.id = 5490, .name = "DFDetectStatus", .choice = Any(0)},
+
+        {.id = 1408, .name = "ScanningSpeed", .choice = List({0, 1}), .enabled = Is<"ScanType", 2>, .visible = HasFlatbed},
+
+        {.name = "EnableDefault", .choice = List({0, 1}, 1), .enabled = IsPageFree, .readOnly = Never},
+        {.name = "UsePrePick", .choice = List({0, 1}, 1), .enabled = HasPrePick, .saved = true},
+    };
+    // clang-format on
+    return settings;
+}
