@@ -178,6 +178,11 @@ std::vector<int> Scanner::Received() const {
     return {received_.begin(), received_.end()};
 }
 
+int Scanner::CommandCount() const {
+    const std::lock_guard lock(lock_);
+    return commandCount_;
+}
+
 int Scanner::CountOf(int operationCode) const {
     const std::lock_guard lock(lock_);
     return static_cast<int>(std::ranges::count(received_, operationCode));
@@ -271,6 +276,7 @@ ScsiResult Scanner::Run(const ScsiCommand& command) {
     ScsiResult result;
     std::unique_lock lock(lock_);
     received_.push_back(command.bytes.empty() ? -1 : command.bytes[0]);
+    ++commandCount_;
     if (received_.size() > 1000) received_.pop_front();
     if (!WaitForTurn(lock, command, result)) return result;
 

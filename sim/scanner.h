@@ -72,7 +72,8 @@ class Scanner : public ScsiUnit {
 
     // Operation codes in the order in which they came, the latest thousand.
     std::vector<int> Received() const;
-    int CountOf(int operationCode) const;
+    int CountOf(int operationCode) const;  // among these
+    int CommandCount() const;              // in all
 
     // By the scanner's imprinter, if it has one: a line for each sheet.
     virtual std::vector<std::string> Printed() const { return {}; }
@@ -198,6 +199,7 @@ class Scanner : public ScsiUnit {
     bool attention_ = false;
     Sense sense_;
     std::deque<int> received_;
+    int commandCount_ = 0;
     std::vector<std::uint8_t> heard_;  // and not understood yet
     std::deque<std::uint8_t> said_;    // and not read yet
     std::string why_;                  // the command at hand was refused

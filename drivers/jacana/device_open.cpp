@@ -3,7 +3,6 @@
 #include <cstdio>
 
 #include "drivers/jacana/driver.h"
-#include "kit/module/catch_error.h"
 #include "platform/system/ini.h"
 
 using namespace jacana;
@@ -42,14 +41,14 @@ bool JacanaDriverC::CheckModel() {
         if (code != error::PoweredOn) throw;
     }
     InquiryTessinData scanner;
-    const int failure = CatchError([&] {
+    const bool tells = device_.Understands([&] {
         device_.SendCmdReadBlock(InquiryCDB(static_cast<int>(scanner.GetLength()), InquiryTessinData::page),
                                  scanner);
     });
     hasEndorser_ = scanner.EndorserID != 0;
     hasProcessor_ = scanner.HasIPU;
     // One that doesn't tell how it feeds can be tried all the same.
-    models_ = JacanaModels(failure ? simulatedFeeder : FeederWordOf(scanner.ADFIdentification));
+    models_ = JacanaModels(tells ? FeederWordOf(scanner.ADFIdentification) : simulatedFeeder);
     return true;
 }
 

@@ -1,21 +1,31 @@
 // Which units the scanner has, and what the runtime and the dialogs find by name.
 #include "drivers/oriole/driver.h"
 #include "kit/entry.h"
-#include "kit/module/catch_error.h"
 #include "kit/settings/rules.h"
 
 bool OrioleDriverC::CheckModel() {
     device_.ResetConnection();  // what another program has left unread
     device_.Identify();
-    hasFeeder_ = hasDuplex_ = false;
-    CatchError([&] {
-        device_.Select(Source::Feeder);
-        hasFeeder_ = device_.GetStatus().hasFeeder;
-        device_.Select(Source::Duplex);
-        hasDuplex_ = device_.GetStatus().hasDuplex;
-    });
+    hasFeeder_ = Has(Source::Feeder, &ScannerStatus::hasFeeder);
+    hasDuplex_ = hasFeeder_ && Has(Source::Duplex, &ScannerStatus::hasDuplex);
     device_.Select(Source::Glass);
     return true;
+}
+
+// Who refuses a unit hasn't got it. What else goes wrong says nothing of it, so the scanner is asked again.
+bool OrioleDriverC::Has(Source source, bool ScannerStatus::*unit) {
+    constexpr int attempts = 3, pause = 500;  // milliseconds
+    for (int attempt = 1;; ++attempt) {
+        try {
+            device_.Select(source);
+            return device_.GetStatus().*unit;
+        } catch (int code) {
+            if (code == error::ScannerHardware) return false;
+            if (attempt == attempts) throw;
+        }
+        Sleep(pause);
+        device_.ResetConnection();
+    }
 }
 
 // What lies on the glass comes upside down.

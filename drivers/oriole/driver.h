@@ -25,6 +25,7 @@ class OrioleDriverC final : public SDKDriverBaseC {
     void DevCancel() override { isCancelled_ = true; }
 
   private:
+    bool Has(Source source, bool ScannerStatus::*unit);  // driver.cpp
     bool SeesPaper();
     void FeedSheet();
     void StartPage();

@@ -3,7 +3,6 @@
 #include <cstdio>
 
 #include "drivers/ruvudaz/driver.h"
-#include "kit/module/catch_error.h"
 #include "platform/system/ini.h"
 #include "platform/system/registry.h"
 #include "platform/system/runtime_file.h"
@@ -119,7 +118,7 @@ void RuvudazDriverC::ReadFeatures() {
     VendorUniqueData data;
     const int length = std::min(Model().inquiryLength, static_cast<int>(data.GetLength()));
     if (!isSimulated) {
-        CatchError([&] {  // what it doesn't tell it hasn't, and scans all the same
+        device_.Understands([&] {  // who has no such page has nothing of it, and scans all the same
             device_.SendCmdReadBlock(InquiryCDB(length, VendorUniqueData::page), data,
                                      static_cast<std::size_t>(length));
         });

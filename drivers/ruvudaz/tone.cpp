@@ -35,10 +35,6 @@ void RuvudazDriverC::SendToneTables() {
         std::ranges::copy(table, data.Data.Span().begin());
         SendCDB send(ToneData, static_cast<int>(data.GetLength()));
         send.DataTypeQualifier = number++;
-        try {
-            device_.SendCmdWriteBlock(send, data);
-        } catch (int) {
-            // The page then has the scanner's own tone.
-        }
+        device_.Understands([&] { device_.SendCmdWriteBlock(send, data); });  // else pages have its own tone
     }
 }

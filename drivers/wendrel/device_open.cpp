@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "drivers/wendrel/driver.h"
-#include "kit/module/catch_error.h"
 
 using namespace wendrel;
 
@@ -70,7 +69,7 @@ void WendrelDriverC::ReadVersions() {
     std::string serialNumber;
     if (!device_.IsNoDevice()) {
         const auto tells = [this](const SDKCmdC& command, auto& block) {
-            return CatchError([&] { device_.SendCmdReadBlock(command, block); }) == 0;
+            return device_.Understands([&] { device_.SendCmdReadBlock(command, block); });
         };
         GetVersionData version;
         SerialNumberData serial;

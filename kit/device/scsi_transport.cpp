@@ -236,7 +236,17 @@ void SDKScsiC::SendCmdReadBlock(const SDKCmdC& command, SDKCmdC& data, std::size
 void SDKScsiC::SendCmdRead(const SDKCmdC& command, std::span<std::uint8_t> buffer,
                            std::shared_ptr<void> owner) {
     OnCommand(command);
-    Execute(command.Span(), buffer, Direction::In, std::move(owner));
+    Execute(command.Span(), buffer, Direction::In, owner);
+    for (int again = 0; again < 2 && IsHalfInquiry(command, buffer); ++again)
+        Execute(command.Span(), buffer, Direction::In, owner);
+}
+
+// The scanner's description of itself says how long it is. Who took half of one would miss abilities.
+bool SDKScsiC::IsHalfInquiry(const SDKCmdC& command, std::span<const std::uint8_t> answer) const {
+    constexpr std::size_t head = 5;
+    const std::size_t come = answer.size() - std::min(MissingBytes(), answer.size());
+    return command.Span().front() == scsi::InquiryCDB().Span().front() && come < answer.size() &&
+           (come < head || come < head + answer[head - 1]);
 }
 
 void SDKScsiC::SendCmdWriteBlock(const SDKCmdC& command, const SDKCmdC& data, std::size_t length) {
@@ -275,6 +285,7 @@ void SDKScsiC::Execute(std::span<const std::uint8_t> command, std::span<std::uin
                        Direction direction, std::shared_ptr<void> owner) {
     const std::lock_guard lock(commandLock_);
     missing_ = 0;
+    sense_.fill(0);
     if (noDevice_) {
         if (direction == Direction::In) std::ranges::fill(data, 0);
         return;
@@ -414,6 +425,11 @@ void sense::TellUnknown(const scsi::SenseData& sense) {
 
 int SDKScsiC::OnSense(const scsi::SenseData&) {
     return error::CheckCondition;
+}
+
+bool SDKScsiC::HasRefused() const {
+    constexpr int senseKey = 2, illegalRequest = 5;
+    return (sense_[senseKey] & 0x0F) == illegalRequest;
 }
 
 void SDKScsiC::GetSense(SDKCmdC& block) const {

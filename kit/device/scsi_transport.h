@@ -64,6 +64,23 @@ class SDKScsiC : public SDKDevC {
     // Counts the command's bytes by its operation code, whatever the length of `command`.
     void SendRaw(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Direction direction);
 
+    // Whether the scanner understands what `ask` sends, for commands that not every one has: false when it refuses them.
+    // What it can't do just now isn't what it never can, so it is asked again; then the error is thrown.
+    template <typename Ask>
+    bool Understands(Ask ask) {
+        constexpr int attempts = 3, pause = 500;  // milliseconds
+        for (int attempt = 1;; ++attempt) {
+            try {
+                ask();
+                return true;
+            } catch (int) {
+                if (HasRefused()) return false;
+                if (attempt == attempts) throw;
+            }
+            Sleep(pause);
+        }
+    }
+
     // What the scanner reported about the last command that failed, as much as fits into the block.
     void GetSense(SDKCmdC& block) const;
     void SetSenseLength(int bytes);  // how much of it is captured: 14 unless set, 64 at most
@@ -120,6 +137,8 @@ class SDKScsiC : public SDKDevC {
   private:
     struct Library;
 
+    bool HasRefused() const;
+    bool IsHalfInquiry(const SDKCmdC& command, std::span<const std::uint8_t> answer) const;
     void InquireAdapter();
     bool TellTimeout();
     void FillRequest(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Direction direction,

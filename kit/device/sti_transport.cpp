@@ -175,6 +175,7 @@ void SDKSTIPassthroughC::Execute(std::span<const std::uint8_t> command, std::spa
 
     const std::lock_guard lock(CommandLock());
     missing_ = 0;
+    sense_.fill(0);
     if (!io_ || !io_->IsOpen()) {
         Judge(error::NoDevice, nullptr);
         return;

@@ -414,6 +414,43 @@ TEST_F(Stack, ComesWhateverHasHappenedToTheScannerSinceTheLastOne) {
     }
 }
 
+// What the scanner can't say just now isn't what it never has.
+TEST_F(Stack, LacksNothingWhenACommandHasFailedOnceAtTheStart) {
+    if (sample.hasMakersLibrary) return;
+    constexpr int imprint = 1411;
+    const auto scan = [&] {
+        const auto countPrinted = [] {
+            return std::ranges::count_if(scanner->Printed(), [](const std::string& line) {
+                return line.find_first_not_of(' ') != line.npos;
+            });
+        };
+        const auto before = countPrinted();
+        host->Set(imprint, sample.imprint.value_or("").c_str());
+        Refill(sheets);
+        const std::vector<std::string> pages = Fetch(ways[0]);
+        return std::pair(pages, countPrinted() - before);
+    };
+    Start();
+    const auto pages = scan();
+    Close();
+    const int before = scanner->CommandCount();
+    Start();
+    const std::vector<int> all = scanner->Received(),
+                           commands(all.end() - (scanner->CommandCount() - before), all.end());
+    user.onEveryDialog([](HWND dialog) { ClickControl(GetDlgItem(dialog, IDCANCEL)); });
+    std::map<int, int> times;
+    for (const int command : commands) {
+        const int behind = times[command]++;
+        Close();
+        scanner->AnswerWith(command, {2, 0x04, 0x01}, 1, behind);  // it isn't ready yet
+        host.emplace();
+        const auto seen = scan();
+        const bool isTold = host->result < 0 || host->end != error::NoPage;
+        EXPECT_TRUE(isTold || seen == pages) << std::hex << command << " after " << behind << " others";
+        scanner->AnswerWith(command, {}, 0);
+    }
+}
+
 TEST_F(Stack, EndsThoughASideNeverDoes) {
     Start();
     Refill(sheets);

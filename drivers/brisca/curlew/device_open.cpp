@@ -101,9 +101,9 @@ void CurlewDriverC::LearnFeatures() {
     const ScannerName name = device_.ReadName();
     VendorPage page;
     ServiceRecord service;
-    // What it doesn't tell it hasn't, and scans all the same.
-    CatchError([&] { device_.Identify(page, VendorPage::documentLength); });
-    CatchError([&] { device_.ReadService(service); });
+    // Who doesn't know such a question hasn't what it asks for, and scans all the same.
+    device_.Understands([&] { device_.Identify(page, VendorPage::documentLength); });
+    device_.Understands([&] { device_.ReadService(service); });
     constexpr int dropOut = 0x30, fringes = 0x40, width = 0x80;
     constexpr std::uint32_t furthest = 300;  // lines; what is more can't be true
     const bool isSound = service.FrontBackOffset < furthest;
@@ -115,7 +115,7 @@ void CurlewDriverC::LearnFeatures() {
                  .dropsColours = State().model == modelWithColours && (page.Function & dropOut) != 0,
                  .sharpensColours = (page.Function & fringes) == 0,
                  .measuresWidth = (page.Function & width) != 0};
-    CatchError([&] { ReadTables(); });
+    mayHaveTones_ = device_.Understands([&] { ReadTables(); });
 }
 
 std::array<ToneTable, 5> ScannerFeatures::StandardTones() {

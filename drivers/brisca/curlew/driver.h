@@ -216,5 +216,5 @@ class CurlewDriverC final : public BriscaDriverC {
     std::size_t sideBytes_ = 0, missingBytes_ = 0;  // of this side
     int lateError_ = 0;                             // for the next page
     bool hasNoSheet_ = false;                       // this one, because of that
-    bool sentTones_ = false;
+    bool mayHaveTones_ = false;  // the scanner, of this program's or of one before it
 };

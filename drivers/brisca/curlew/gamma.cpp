@@ -45,7 +45,7 @@ int CurlewDriverC::LoadGammaFile(SDKTagBaseC* data, SDKTagBaseC* length, HWND ow
 // The scanner keeps what it got until it is switched off.
 void CurlewDriverC::SendTones() {
     const bool isCustom = GetTagLong("Gamma") != 0;
-    if (!isCustom && !sentTones_) return;
+    if (!isCustom && !mayHaveTones_) return;
     const auto send = [&](int place, int curve) {
         ToneTable tones = features_.tones[curves[curve].standard];
         SDKTagBaseC& table = GetTagByName(curves[curve].table);
@@ -65,5 +65,5 @@ void CurlewDriverC::SendTones() {
     const int kind = !IsImageType(BitonalImage) ? Grey : isDiffused ? Diffused : BlackAndWhite;
     if (!colours) send(front + place, front + kind);
     send(back + place, back + kind);
-    sentTones_ = isCustom;
+    mayHaveTones_ = isCustom;
 }

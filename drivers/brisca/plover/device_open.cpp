@@ -87,7 +87,6 @@ void PloverDriverC::OnOpen() {
 void PloverDriverC::OnStart() {
     constexpr int wakingUp = 30'000;  // milliseconds
     const LogStep step("StartDriver");
-    service_.reset();  // it may have been another scanner's
     BriscaDriverC::OnStart();
     ClaimScanner();
     if (const DWORD timeout = ReadHiddenSetting("SCSI Timeout"))
@@ -104,6 +103,7 @@ void PloverDriverC::OnStart() {
         if (failure) Log("InitializeScanner throw %d at StartDriver", {failure});
     }
     Identify();
+    mayHaveTones_ = true;
     ReloadPageSizes();
     PreferChosenPageSize(State().capabilities);
     for (const char* name :
@@ -153,7 +153,7 @@ void PloverDriverC::Identify() {
         return;
     }
     features_ = {.product = "BRISCA VM-46", .version = {}};
-    CatchError([&] {  // one that doesn't tell has no imprinter, and scans all the same
+    device_.Understands([&] {  // who has no such page has no imprinter, and scans all the same
         const ScannerName name = device_.ReadName();
         features_.product = name.product;
         features_.version = name.version;

@@ -206,12 +206,11 @@ class PloverDriverC final : public BriscaDriverC {
     std::atomic<int> totalCount_ = 0;  // as last known
     int panelCount_ = 0;               // that the scanner has
     std::optional<DriverLanguage> language_;
-    std::optional<std::array<std::uint8_t, 128>> service_;  // as last read
 
     // ---- The scan thread's own
 
     brisca::ImageDump dump_;
     std::string printed_;  // on this sheet
-    bool sentTones_ = false;
+    bool mayHaveTones_ = true;  // the scanner, of this program's or of one before it
     bool hasNewTones_ = false;  // set at the panel while this scan waited for its operator
 };

@@ -602,12 +602,17 @@ TEST_F(Plover, CountersAreTheScanners) {
     host.ScanAll();
     EXPECT_EQ(host.Get(scannedPages), 2);
 
-    // Started anew, it may have another scanner, which must not get this one's adjustment.
+    // The rest of what it keeps is what it says at that moment. If it can't say that, nothing is sent.
     constexpr int read = 0x28;
-    ASSERT_GE(host.driver.Send(message::Start), 0);
-    scanner->AnswerWith(read, {4, 0x44, 0});
+    scanner->PowerCycle();
+    scanner->AnswerWith(read, {4, 0x44, 0}, 3);
     EXPECT_LT(host.driver.Send(message::SetLong, totalCounter, 7), 0);
     EXPECT_EQ(host.Get(totalCounter), 120'003);
+    scanner->AnswerWith(read, {2, 0x04, 0x01});
+    host.Set(totalCounter, 7);
+    EXPECT_EQ(host.Get(totalCounter), 7);
+    const auto last = scanner->ServiceData();
+    EXPECT_TRUE(std::equal(before.begin() + 64, before.end(), last.begin() + 64));
 }
 
 }  // namespace

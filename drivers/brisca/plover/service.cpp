@@ -14,14 +14,9 @@ bool PloverDriverC::SeesPaper() {
     return sees;
 }
 
-// What it said before will do, while it can't answer.
 void PloverDriverC::ReadService(ServiceRecord& service) {
     Log("Read Service Data");
-    const int failure = CatchError([&] { device_.ReadService(service); });
-    const std::span<std::uint8_t> bytes = service.Span();
-    if (!failure) std::ranges::copy(bytes, service_.emplace().begin());
-    if (failure && !service_) throw failure;
-    std::ranges::copy(*service_, bytes.begin());
+    if (!device_.Understands([&] { device_.ReadService(service); })) throw error::NothingThere;
 }
 
 int PloverDriverC::GetTotalCount() {
@@ -34,14 +29,14 @@ int PloverDriverC::GetTotalCount() {
     return totalCount_;
 }
 
-// The rest goes back as it was. Before the scanner has told it once, nothing is sent.
+// The rest goes back as it is at this moment. If the scanner can't tell it, or not all of it, nothing is sent.
 void PloverDriverC::SetTotalCount(int count) {
     if (!State().started) return;
     ServiceRecord service;
     ReadService(service);
+    if (device_.MissingBytes() > 0) throw error::TransportFailed;
     service.PaperSupply = static_cast<std::uint32_t>(count);
     device_.WriteService(service);
-    std::ranges::copy(service.Span(), service_->begin());
     totalCount_ = count;
 }
 

@@ -162,7 +162,7 @@ void PloverDriverC::SendTones() {
     } sides[] = {{tag::FrontTones, 0x8200, "GammaModeGrayFront", "GammaFactorGrayFront"},
                  {tag::BackTones, 0xC200, "GammaModeGrayBack", "GammaFactorGrayBack"}};
     const bool isCustom = GetTagLong("Gamma") != 0;
-    if (!isCustom && !sentTones_) return;
+    if (!isCustom && !mayHaveTones_) return;
     for (const auto& side : sides) {
         ToneTable tones;
         const double exponent = 1 / (isCustom ? GetTagByName(side.factor).GetRat().ToDouble() : 1);
@@ -174,5 +174,5 @@ void PloverDriverC::SendTones() {
         }
         device_.SendTones(side.whose, tones);
     }
-    sentTones_ = isCustom;
+    mayHaveTones_ = isCustom;
 }

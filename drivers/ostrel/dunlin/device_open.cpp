@@ -1,7 +1,6 @@
 // The driver starts: what can the scanner do, what is its number, and does it know what time it is?
 #include "drivers/ostrel/dunlin/driver.h"
 #include "drivers/ostrel/dunlin/settings.h"
-#include "kit/module/catch_error.h"
 #include "platform/system/time.h"
 
 using namespace dunlin;
@@ -96,7 +95,7 @@ void DunlinDriverC::OnStart() {
     items_.Order("GX");
     SetClocks();
     items_.Order("CB");
-    CatchError([&] { ReadSerialNumber(); });  // one that keeps it to itself scans all the same
+    device_.Understands([&] { ReadSerialNumber(); });  // one that has none scans all the same
     ReadHopper();
 }
 

@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "drivers/ostrel/fulmar/driver.h"
-#include "kit/module/catch_error.h"
 #include "platform/system/fill_in.h"
 #include "platform/system/trimmed.h"
 
@@ -64,13 +63,11 @@ OstrelFeatures FulmarDriverC::Identify() {
         AskWhetherReady();
         device_.SendCmdReadBlock(scsi::InquiryCDB(static_cast<int>(scanner_.GetLength())), scanner_);
         engine::MemoryData memory;
-        CatchError([&] { ReadMemory(memory); });  // one that keeps it to itself scans all the same
-        const std::uint32_t month = memory.FirstScanMonth, day = memory.FirstScanDay,
-                            year = memory.FirstScanYear;
+        isStamped_ = false;
+        device_.Understands([&] { ReadMemory(memory); });  // one that has none scans all the same
         TakeOverAbilities();
         const std::string_view number = memory.SN.Text();
         serialNumber_ = Trimmed(number.substr(0, number.find('\0')));
-        isStamped_ = month >= 1 && month <= 12 && day >= 1 && day <= 31 && year != 0 && year != 0xFFFF;
     }
     firmware_ = scanner_.Revision.Text();
     const bool hasColour = scanner_.ColorMode != 0;

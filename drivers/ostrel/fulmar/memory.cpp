@@ -6,6 +6,8 @@
 
 void FulmarDriverC::ReadMemory(engine::MemoryData& memory) {
     device_.SendCmdReadBlock(engine::ReadCDB(engine::Read::Memory, memory.GetLength()), memory);
+    const std::uint32_t month = memory.FirstScanMonth, day = memory.FirstScanDay, year = memory.FirstScanYear;
+    isStamped_ = month >= 1 && month <= 12 && day >= 1 && day <= 31 && year != 0 && year != 0xFFFF;
 }
 
 // Three times at most, while the program runs: a scanner that can't write scans all the same.
@@ -17,6 +19,7 @@ void FulmarDriverC::StampFirstScan() {
         GetLocalTime(&now);
         engine::MemoryData memory;
         ReadMemory(memory);
+        if (isStamped_ || device_.MissingBytes() > 0) return;
         memory.FirstScanMonth = now.wMonth;
         memory.FirstScanDay = now.wDay;
         memory.FirstScanYear = now.wYear;
