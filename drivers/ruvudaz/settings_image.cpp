@@ -15,7 +15,7 @@ std::string DitherOf(SDKTagBaseC& tag) {
 }
 
 // Asked by its number: the palettes of "PhotoMetric" depend on the compression, which depends on this.
-bool HasOneSample(SDKTagBaseC& tag) {
+bool HasOneSample(SDKTagBaseC& tag) {  // black and white or grey
     return !Is<"SamplesPerPixel", 3>(tag);
 }
 
@@ -115,7 +115,7 @@ SDKChoiceBaseC ContrastAutomatics(SDKTagBaseC& tag) {
 bool CanLoadQuality(SDKTagBaseC& tag) {
     return HasJpeg(tag) && !IsOn<"JpegQFactor">(tag);
 }
-bool OffersJpeg(SDKTagBaseC& tag) {
+bool OffersJpeg(SDKTagBaseC& tag) {  // for pages as they are set now
     return tag.Other("Compression").GetChoice().Offers(jpeg);
 }
 SDKChoiceBaseC ColourCompression(SDKTagBaseC& tag) {

@@ -11,7 +11,7 @@ namespace {
 bool HasImprinter(SDKTagBaseC& tag) {
     return Driver(tag).Features().hasEndorser;
 }
-bool CanSetImprinter(SDKTagBaseC& tag) {
+bool CanSetImprinter(SDKTagBaseC& tag) {  // outside dialogs always
     return !InDialog(tag) || IsOn<"EndorserStringEnable">(tag);
 }
 
@@ -23,7 +23,7 @@ void StoreImprint(SDKTagBaseC& tag, const std::string& text) {
     if (text.empty()) enable.SetLong(0, 0);
 }
 
-SDKChoiceBaseC ImprintOffsets(SDKTagBaseC& tag) {
+SDKChoiceBaseC ImprintOffsets(SDKTagBaseC& tag) {  // millimetres
     constexpr int least = 5, lastPart = 70;
     const auto page = static_cast<int>(25.4 * static_cast<double>(PageLength(tag.GetDriver()).Whole()));
     return Range(least, std::max(page - lastPart, least));

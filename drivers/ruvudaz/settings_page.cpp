@@ -15,7 +15,7 @@ bool IsFilterable(SDKTagBaseC& tag) {
 bool HasBarcodes(SDKTagBaseC& tag) {
     return Can(tag).barcodes & 1 && IsFilterable(tag);
 }
-bool HasMoreBarcodes(SDKTagBaseC& tag) {
+bool HasMoreBarcodes(SDKTagBaseC& tag) {  // those of the second engine
     return HasBarcodes(tag) && Can(tag).barcodeEngine == 2;
 }
 bool HasPdf417(SDKTagBaseC& tag) {

@@ -65,7 +65,7 @@ bool CanChooseDtcMode(SDKTagBaseC& tag) {
     return InDialog(tag) ? Is<"UIMode", processedMode, blackAndWhite>(tag) : IsBitonal(tag);
 }
 
-std::string UsedDtcModeText(SDKTagBaseC& tag, TagLong mode) {
+std::string UsedDtcModeText(SDKTagBaseC& tag, TagLong mode) {  // while the host isn't to do it: "Disable"
     return IsOn<"UseTarvick">(tag) ? DtcModeText(tag, mode) : Localised("Disable");
 }
 

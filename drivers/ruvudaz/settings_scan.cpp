@@ -45,7 +45,7 @@ SDKChoiceBaseC PageSizes(SDKTagBaseC& tag) {
     return TextList({sizes->back()});
 }
 
-SDKChoiceBaseC LongestArea(SDKTagBaseC& tag) {
+SDKChoiceBaseC LongestArea(SDKTagBaseC& tag) {  // 1/1200 inch
     return One(Is<"ScanType", 2>(tag) ? 14032 : 40800);
 }
 
