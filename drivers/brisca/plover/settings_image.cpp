@@ -3,14 +3,15 @@
 
 #include "drivers/brisca/plover/imaging/page_work.h"
 #include "drivers/brisca/plover/settings.h"
+#include "kit/settings/table_files.h"
 
+using namespace brisca;
 using namespace choice;
-
-namespace rules {
-
-// ---- Image type and enhancement in one list
+using namespace rules;
 
 namespace {
+
+// ---- Image type and enhancement in one list
 
 struct ImageKind {
     TagLong samples, bits;
@@ -27,9 +28,12 @@ constexpr ImageKind imageKinds[] = {
     {3, 8, false, false, true},
 };
 
-}  // namespace
+// The scanner smooths only what it scans coarsely.
+bool CanSmooth(SDKTagBaseC& tag) {
+    return tag.Other("XResolution").GetRat() < 300;
+}
 
-SDKChoiceBaseC ImageKinds(SDKTagBaseC& tag) {
+SDKChoiceBaseC ImageKinds(SDKTagBaseC& tag) {  // "ModeEx": image type and enhancement in one list
     SDKChoiceBaseC kinds;
     for (TagLong kind = 0; const ImageKind& row : imageKinds) {
         const bool isOffered = OffersImageType(tag, row.samples, row.bits);
@@ -61,12 +65,13 @@ void StoreImageKind(SDKTagBaseC& tag, int, TagLong value) {
     tag.Other("FilterEnhancedColor").SetLong(0, kind.smooths);
 }
 
-// The scanner smooths only what it scans coarsely.
-bool CanSmooth(SDKTagBaseC& tag) {
-    return tag.Other("XResolution").GetRat() < 300;
-}
-
 // ---- Brightness
+
+// A side of its own begins like the other one.
+template <SettingName front>
+SDKRatC FrontValue(SDKTagBaseC& tag) {
+    return tag.Other(front).GetLong();
+}
 
 constexpr TagLong automatic = -3;
 
@@ -74,7 +79,7 @@ std::string BrightnessText(SDKTagBaseC&, TagLong value) {
     return value == automatic ? Localised("Auto") : std::to_string(value);
 }
 
-void BeginBackBrightness(SDKTagBaseC& isOwn) {
+void BeginBackBrightness(SDKTagBaseC& isOwn) {  // with that of the front
     Changed(isOwn);
     for (const auto& [back, front] :
          {std::pair("BrightnessManualBack", "BrightnessManual"), {"BrightnessAutoBack", "BrightnessAuto"}})
@@ -107,7 +112,7 @@ bool CanFindBrightness(SDKTagBaseC& tag) {
 }
 
 // What brightness means depends on how black and white is made.
-static SDKTagBaseC& BrightnessThatCounts(SDKTagBaseC& tag) {
+SDKTagBaseC& BrightnessThatCounts(SDKTagBaseC& tag) {
     if (!CanFindBrightness(tag)) {
         if (!IsOn<"FilterTextEnhanced">(tag)) return tag.Other("FilterAscBrightness");
         return tag.Other(HasTextBrightness(Driver(tag)) ? "TextEnhanceBrightness" : "BrightnessManual");
@@ -116,7 +121,7 @@ static SDKTagBaseC& BrightnessThatCounts(SDKTagBaseC& tag) {
     return tag.Other("BrightnessManual");
 }
 
-SDKChoiceBaseC RoutedBrightness(SDKTagBaseC& tag) {
+SDKChoiceBaseC RoutedBrightness(SDKTagBaseC& tag) {  // "BrightnessEx" is the one that counts now
     return BrightnessThatCounts(tag).GetChoice();
 }
 bool IsRoutedBrightnessEnabled(SDKTagBaseC& tag) {
@@ -139,7 +144,23 @@ void StoreEdgeLevel(SDKTagBaseC& tag, int, TagLong value) {
 
 // ---- Colours
 
-bool HasDropOut(SDKTagBaseC& tag) {
+// One list for colours that are dropped and those that are made stronger. A value has the number of the setting in its
+// lower half and that one's value in the upper.
+constexpr int dropOutEffect = 1410, emphasisEffect = 1823;
+template <SettingName dropOut, SettingName emphasis>
+TagLong FetchColourEffect(SDKTagBaseC& tag, int) {
+    if (const TagLong colour = tag.Other(dropOut).GetLong()) return colour << 16 | dropOutEffect;
+    const TagLong colour = tag.Other(emphasis).GetLong();
+    return colour ? colour << 16 | emphasisEffect : 0;
+}
+template <SettingName dropOut, SettingName emphasis>
+void StoreColourEffect(SDKTagBaseC& tag, int, TagLong effect) {
+    const TagLong colour = effect >> 16, kind = effect & 0xFFFF;
+    tag.Other(dropOut).SetLong(0, kind == dropOutEffect ? colour : 0);
+    tag.Other(emphasis).SetLong(0, kind == emphasisEffect ? colour : 0);
+}
+
+bool HasDropOut(SDKTagBaseC& tag) {  // not in colour
     return !IsColour(tag);
 }
 
@@ -162,6 +183,11 @@ std::string ColourEffectText(SDKTagBaseC&, TagLong effect) {
 
 // ---- Gamma: a curve for each side, by a factor or as a table
 
+template <SettingName mode>
+void UseToneTable(SDKTagBaseC& tag) {  // who sends one wants to see it, now or as soon as tones are his own
+    tag.Other(mode).SetCellLong(0, 0);
+}
+
 constexpr TagLong backCurve = 129;
 
 bool IsCustomGamma(SDKTagBaseC& tag) {
@@ -178,7 +204,7 @@ std::string GammaSideText(SDKTagBaseC&, TagLong side) {
     return Localised(side == backCurve ? "Back" : "Front");
 }
 
-static SDKTagBaseC& OfSide(SDKTagBaseC& tag, const char* front, const char* back) {
+SDKTagBaseC& OfSide(SDKTagBaseC& tag, const char* front, const char* back) {
     return tag.Other(tag.Other("GammaColor").GetLong() == backCurve ? back : front);
 }
 
@@ -204,4 +230,113 @@ std::string TenthsText(SDKTagBaseC& tag, TagLong tenths) {
     return FactorText(tag, {tenths, 10});
 }
 
-}  // namespace rules
+}  // namespace
+
+std::span<const Setting> ImageSettings() {
+    // clang-format off
+    static const Setting settings[] = {
+        {.name = "BrightnessAuto", .fallback = 0, .enabled = CanFindBrightness},
+
+        {.name = "GammaColor", .choice = List({1, 129}), .fallback = 1, .enabled = IsCustomGamma, .text = GammaSideText},
+        {.id = 1387, .name = "GammaGrayFront", .choice = Range(0, 255).Elements(256),
+         .afterStore = UseToneTable<"GammaModeGrayFront">, .reset = ResetTones},
+        {.id = 1801, .name = "GammaGrayBack", .choice = Range(0, 255).Elements(256),
+         .afterStore = UseToneTable<"GammaModeGrayBack">, .reset = ResetTones},
+        {.id = 1371, .name = "GammaGrayLength", .choice = One(256), .fallback = 256},
+        {.name = "GammaMode", .choice = List({0, 1}, 1), .fallback = 1, .enabled = IsCustomGamma, .fetch = FetchGammaMode,
+         .store = StoreGammaMode, .viewOf = {"GammaModeGrayFront", "GammaModeGrayBack"},
+         .texts = {{0, "Table"}, {1, "Factor"}}},
+        {.name = "GammaModeGrayFront", .choice = List({0, 1}, 1), .fallback = 1, .enabled = IsCustomGamma, .saved = true},
+        {.name = "GammaModeGrayBack", .choice = List({0, 1}, 1), .fallback = 1, .enabled = IsCustomGamma, .saved = true},
+        {.name = "GammaFactor", .type = TypeRational, .choice = Range({1, 5}, 5, 0, 1), .fallback = 1,
+         .enabled = UsesGammaFactor, .fetch = FetchGammaFactor, .store = StoreGammaFactor,
+         .viewOf = {"GammaFactorGrayFront", "GammaFactorGrayBack"}, .text = FactorText},
+        {.name = "GammaFactorLong", .choice = Range(2, 50, 1, 10), .fallback = 10, .enabled = UsesGammaFactor,
+         .fetch = FetchParts<"GammaFactor", 10>, .store = StoreParts<"GammaFactor", 10>, .viewOf = {"GammaFactor"},
+         .text = TenthsText},
+        {.name = "GammaFactorGrayFront", .type = TypeRational, .choice = Range({1, 5}, 5, 0, 1), .saved = true},
+        {.name = "GammaFactorGrayBack", .type = TypeRational, .choice = Range({1, 5}, 5, 0, 1), .saved = true},
+        {.id = 1295, .name = "Gamma", .choice = List({0, 1}),
+         .texts = {{0, "Standard"}, {1, "Custom"}, {anyOther, "unknown"}}},
+        {.name = "GammaOpenDialogEnabled", .choice = List({0, 1}), .enabled = UsesGammaTable},
+
+        {.id = 5144, .name = "TagGomiErase", .choice = List({0, 1}), .readOnly = RestsUnless<IsBitonal>},
+        {.id = 5145, .name = "TagNotchErase", .choice = List({0, 1}), .readOnly = RestsUnless<IsBitonal>},
+        {.id = 1819, .name = "MedianFilter", .choice = List({0, 1})},
+        {.id = 5141, .name = "EdgeEmphasis", .choice = List({0, 1})},
+        {.id = 5142, .name = "EdgeEmphasisIntensity", .choice = Range(1, 5, 1, 3), .fallback = 3,
+         .enabled = IsOn<"EdgeEmphasis">},
+        {.name = "EdgeEmphasisEx", .choice = Range(0, 5), .fetch = FetchEdgeLevel, .store = StoreEdgeLevel,
+         .viewOf = {"EdgeEmphasis", "EdgeEmphasisIntensity"}},
+        {.id = 5143, .name = "AEAdjustment", .choice = Range(1, 255, 1, 128), .fallback = 128,
+         .enabled = IsOn<"BrightnessAuto">},
+        {.name = "BrightnessEx", .choice = RoutedBrightness, .enabled = IsRoutedBrightnessEnabled,
+         .fetch = FetchRoutedBrightness, .store = StoreRoutedBrightness,
+         .viewOf = {"AEAdjustment", "TextEnhanceBrightness", "FilterAscBrightness", "BrightnessManual"}},
+        {.id = 4880, .name = "FilterTextEnhanced", .choice = List({0, 1})},
+        {.id = 1828, .name = "FilterEnhancedColor", .keys = {"Window"}, .choice = List({0, 1}), .enabled = CanSmooth},
+        SameAs<"FilterEnhancedColor">({.name = "FilterEnhancedColorInternal", .choice = List({0, 1}), .enabled = CanSmooth}),
+        {.id = 5146, .name = "FilterIncreaseThinLine", .choice = List({0, 1}), .readOnly = RestsUnless<IsBitonal>},
+        {.id = 1850, .name = "TextEnhanceBrightness", .choice = Range(1, 255, 1, 128), .fallback = 128,
+         .enabled = IsOn<"FilterTextEnhanced">},
+        {.id = 5149, .name = "FilterAsc", .choice = List({0, 1})},
+        {.id = 1851, .name = "FilterAscBrightness", .choice = Range(1, 255, 1, 128), .fallback = 128,
+         .enabled = IsOn<"FilterAsc">},
+
+        {.id = 1823, .name = "ColorEmphasis", .choice = Range(0, 3), .saved = false,
+         .fetch = FetchOther<"ColorEmphasisFront">, .store = StoreBoth<"ColorEmphasisFront", "ColorEmphasisBack">,
+         .viewOf = {"ColorEmphasisFront", "ColorEmphasisBack"},
+         .texts = {{0, "None"}, {1, "Red"}, {2, "Green"}, {3, "Blue"}, {anyOther, "unknown"}}},
+        {.name = "ColorEmphasisFront", .choice = Range(0, 3), .saved = true, .text = TextOf<"ColorEmphasis">},
+        {.name = "ColorEmphasisBack", .choice = Range(0, 3), .saved = true, .text = TextOf<"ColorEmphasis">},
+        {.id = 1410, .name = "DropOut", .choice = Range(0, 3), .saved = false, .fetch = FetchOther<"DropOutFront">,
+         .store = StoreBoth<"DropOutFront", "DropOutBack">, .viewOf = {"DropOutFront", "DropOutBack"},
+         .texts = {{0, "None"}, {1, "Red"}, {2, "Green"}, {3, "Blue"}, {anyOther, "unknown"}}},
+        {.name = "DropOutFront", .choice = Range(0, 3), .saved = true, .text = TextOf<"DropOut">},
+        {.name = "DropOutBack", .choice = Range(0, 3), .saved = true, .text = TextOf<"DropOut">},
+        SameAs<"DropOutFront">({.name = "DropOutFront2", .enabled = HasDropOut}),
+        SameAs<"DropOutBack">({.name = "DropOutBack2", .enabled = HasDropOut}),
+        {.name = "ColorEffectTitle", .choice = One(0), .texts = {{0, "Drop-out color"}}},
+        {.id = 2147, .name = "ColorEffect", .choice = ColourEffects, .saved = false,
+         .fetch = FetchColourEffect<"DropOut", "ColorEmphasis">, .store = StoreColourEffect<"DropOut", "ColorEmphasis">,
+         .viewOf = {"DropOut", "ColorEmphasis"}, .text = ColourEffectText},
+        {.name = "ColorEffectFront", .choice = ColourEffects,
+         .fetch = FetchColourEffect<"DropOutFront", "ColorEmphasisFront">,
+         .store = StoreColourEffect<"DropOutFront", "ColorEmphasisFront">,
+         .viewOf = {"DropOutFront", "ColorEmphasisFront"}, .text = ColourEffectText},
+        {.name = "ColorEffectBack", .choice = ColourEffects, .fetch = FetchColourEffect<"DropOutBack", "ColorEmphasisBack">,
+         .store = StoreColourEffect<"DropOutBack", "ColorEmphasisBack">,
+         .viewOf = {"DropOutBack", "ColorEmphasisBack"}, .text = ColourEffectText},
+        SameAs<"ColorEffectFront">({.name = "ColorEffectFront2", .enabled = HasDropOut}),
+        SameAs<"ColorEffectBack">({.name = "ColorEffectBack2", .enabled = HasDropOut, .readOnly = RestsUnless<ScansBack>}),
+        {.id = 1886, .name = "EmbossEnhance", .choice = List({0, 1}), .enabled = Never},
+        {.id = 4736, .name = "TransparencyType", .choice = List({0, 1}), .enabled = Never},
+
+        {.name = "ModeEx", .choice = ImageKinds, .fetch = FetchImageKind, .store = StoreImageKind,
+         .viewOf = {"SamplesPerPixel", "BitsPerSample", "FilterTextEnhanced", "FilterAsc"},
+         .texts = {{0, "Black and White"}, {1, "Text Enhanced"}, {2, "Advanced Text Enhancement"},
+                   {3, "256-level Gray"}, {4, "24-bit Color"}, {5, "256-level Smoothing Gray"},
+                   {6, "24-bit Smoothing Color"}}},
+
+        SameAs<"BrightnessManual">({.name = "BrightnessManualFront", .enabled = IsEnabledAs<"BrightnessManual">}),
+        SameAs<"BrightnessAuto">({.name = "BrightnessAutoFront", .enabled = IsEnabledAs<"BrightnessAuto">}),
+        SameAs<"Brightness">({.name = "BrightnessFront", .enabled = IsEnabledAs<"Brightness">}),
+        {.name = "BrightnessBackEnabled", .choice = List({0, 1}), .readOnly = RestsUnless<ScansBack>, .saved = true,
+         .afterChange = BeginBackBrightness},
+        {.name = "BrightnessManualBack", .choice = ChoiceOf<"BrightnessManual">, .fallback = FrontValue<"BrightnessManual">,
+         .enabled = IsOn<"BrightnessBackEnabled">, .readOnly = RestsUnless<ScansBack>, .saved = true},
+        {.name = "BrightnessAutoBack", .choice = ChoiceOf<"BrightnessAuto">, .fallback = FrontValue<"BrightnessAuto">,
+         .enabled = IsOn<"BrightnessBackEnabled">, .readOnly = RestsUnless<ScansBack>, .saved = true},
+        {.name = "BrightnessBack", .choice = ChoiceOf<"Brightness">, .fallback = FrontValue<"Brightness">,
+         .enabled = IsOn<"BrightnessBackEnabled">, .fetch = FetchBackBrightness, .store = StoreBackBrightness,
+         .viewOf = {"BrightnessManualBack", "BrightnessAutoBack"}, .text = BrightnessText},
+        SameAs<"ContrastAuto">({.name = "ContrastAutoUser", .enabled = IsEnabledAs<"ContrastAuto">}),
+        SameAs<"ContrastManual">({.name = "ContrastManualUser", .enabled = IsEnabledAs<"ContrastManual">}),
+        SameAs<"Contrast">({.name = "ContrastUser", .enabled = IsEnabledAs<"Contrast">}),
+        {.id = 2173, .name = "TwainBrightness", .type = TypeRational, .choice = Range(0, 255, 1, 128), .fallback = 128,
+         .enabled = IsEnabledAs<"Brightness">, .saved = false, .fetch = FetchTwainBrightness,
+         .store = StoreTwainBrightness, .viewOf = {"BrightnessManual"}},
+    };
+    // clang-format on
+    return settings;
+}

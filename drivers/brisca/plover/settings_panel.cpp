@@ -1,10 +1,13 @@
 // Preferences under names, the scan panel, the scanner's counters.
 #include "drivers/brisca/plover/settings.h"
+#include "drivers/brisca/preferences.h"
 #include "platform/drawing/gdi.h"
 #include "platform/window/input.h"
 #include "platform/window/window.h"
 
+using namespace brisca;
 using namespace choice;
+using namespace rules;
 
 // While the panel waits for the operator, these can still be changed.
 constexpr std::string_view changedWhileWaiting[] = {
@@ -35,7 +38,7 @@ const brisca::PanelKind ploverPanel{.library = "quorlpanel.dll",
                                     .changedWhileWaiting = changedWhileWaiting,
                                     .brightness = "BrightnessEx"};
 
-namespace rules {
+namespace {
 
 // What the panel shows that follows from a setting. Of others it hears their own number.
 constexpr struct {
@@ -53,14 +56,6 @@ constexpr struct {
     {"TwainScanMode", {tag::ScanSide}},
 };
 
-void Changed(SDKTagBaseC& tag) {
-    brisca::ForgetPreference(tag);
-    const auto* row = std::ranges::find(shownAtPanel, std::string_view(tag.GetName()),
-                                        [](auto& row) { return row.setting; });
-    if (row == std::end(shownAtPanel)) return Driver(tag).Panel().TellSetting(tag.GetId());
-    for (const int id : row->shown) Driver(tag).Panel().TellSetting(id);
-}
-
 TagLong FetchPreferenceChosen(SDKTagBaseC& tag, int) {
     return brisca::HasPreference(tag);
 }
@@ -75,7 +70,7 @@ bool HasPanel(SDKTagBaseC& tag) {
     return IsOn<"PanelMode">(tag);
 }
 
-static bool IsOperatorAwaited(SDKTagBaseC& tag) {
+bool IsOperatorAwaited(SDKTagBaseC& tag) {
     return Driver(tag).Panel().GetState() == PanelWaiting;
 }
 bool CanChoosePrescan(SDKTagBaseC& tag) {
@@ -137,7 +132,58 @@ SDKChoiceBaseC DriverIcon(SDKTagBaseC&) {
     static const HANDLE icon = LoadImage(ThisModule(), "MAINICON", IMAGE_ICON, size, size, LR_SHARED);
     return One(static_cast<std::int64_t>(icon));
 }
-template SDKChoiceBaseC DriverIcon<16>(SDKTagBaseC&);
-template SDKChoiceBaseC DriverIcon<32>(SDKTagBaseC&);
 
-}  // namespace rules
+}  // namespace
+
+void rules::Changed(SDKTagBaseC& tag) {
+    brisca::ForgetPreference(tag);
+    const auto* row = std::ranges::find(shownAtPanel, std::string_view(tag.GetName()),
+                                        [](auto& row) { return row.setting; });
+    if (row == std::end(shownAtPanel)) return Driver(tag).Panel().TellSetting(tag.GetId());
+    for (const int id : row->shown) Driver(tag).Panel().TellSetting(id);
+}
+
+std::span<const Setting> PanelSettings() {
+    // clang-format off
+    static const Setting settings[] = {
+        {.name = "DetectJobSep", .choice = List({0, 2}), .enabled = HasPanel, .texts = {{0, "Off"}, {2, "On"}}},
+
+        {.id = 1803, .name = "TagBatchPartition", .choice = List({0, 2}), .enabled = HasPanel, .saved = false,
+         .fetch = FetchOther<"DetectJobSep">, .store = StoreOther<"DetectJobSep">, .viewOf = {"DetectJobSep"},
+         .texts = {{0, "None"}, {1, "Auto"}, {2, "Panel"}}},
+        SameAs<"TagBatchPartition">({.name = "TagBatchPartitionEx", .enabled = HasPanel}),
+
+        {.name = "UserPreferenceSelected", .choice = List({0, 1}), .fetch = FetchPreferenceChosen, .reset = KeepValue},
+        {.name = "AddUserPreferenceEnabled", .choice = List({0, 1}), .enabled = CanAddPreference},
+        {.name = "UserPreferenceEnabled", .choice = List({0, 1}), .enabled = HasPreference},
+        {.id = 2120, .name = "LastError", .choice = Any(0), .saved = false},
+        {.id = 1804, .name = "PanelType", .choice = One(0)},
+        {.id = 1805, .name = "PanelMode", .choice = PanelModes, .texts = {{0, "Off"}, {1, "On"}}},
+        {.id = 1806, .name = "PrescanMode", .choice = List({0, 1, 2, 3}, 1), .fallback = 1, .enabled = CanChoosePrescan,
+         .texts = {{0, "Off"}, {1, "Auto"}, {2, "Manual"}, {3, "All"}, {anyOther, "unknown"}}},
+        {.id = 1807, .name = "TagPreScan", .choice = List({0, 1}), .enabled = CanSkipPrescan},
+
+        {.id = 1817, .name = "ScannerProductInfo", .type = TypeAscii, .choice = AnyText(""), .saved = false,
+         .fetch = FetchProductInfo, .reset = KeepValue},
+        {.id = 1818, .name = "ScannerButton", .choice = Range(0, 3), .enabled = Never},
+        {.id = 2141, .name = "DriverIcon16", .choice = DriverIcon<16>, .saved = false},
+        {.id = 2142, .name = "DriverIcon32", .choice = DriverIcon<32>, .saved = false},
+
+        {.id = 2152, .name = "StartButtonColor", .choice = StartButtons, .saved = false, .fetch = FetchStartButton,
+         .store = StoreStartButton, .reset = KeepValue},
+        {.id = 2153, .name = "PanelStatusText", .type = TypeAscii, .choice = AnyText(""), .saved = false,
+         .store = StoreNothing, .reset = KeepValue},
+        {.id = 1846, .name = "ScannerPanelCounter", .choice = Range(0, 99999), .saved = false, .store = StorePanelCounter,
+         .reset = KeepValue},
+        {.id = 1847, .name = "ScannerTotalCounter", .choice = Range(0, mostPages), .saved = false,
+         .fetch = FetchTotalCounter, .store = StoreTotalCounter, .reset = KeepValue},
+        {.id = 2171, .name = "TwainBatchsepDlg", .choice = Any(0), .enabled = HasPanel, .saved = false,
+         .fetch = FetchNothing, .store = OpenBatchDialog, .reset = KeepValue},
+        {.id = 5782, .name = "TwainMultistream", .choice = One(0), .saved = false},
+
+        // Behind all others: what they restore takes the chosen name away, and this brings it back.
+        {.name = "UserPreference", .type = TypeAscii, .choice = Preferences, .store = ApplyPreference},
+    };
+    // clang-format on
+    return settings;
+}
