@@ -186,7 +186,8 @@ static bool MakeFolders(const std::filesystem::path& folder, OthersUse others) {
     if (!isThere && folder.has_parent_path() && !MakeFolders(folder.parent_path(), others)) return false;
     const HeldPath held(folder);
     if (!MakeSureDirectoryPathExists((held.Place() + "/").c_str())) return false;
-    if (!isThere) SetOthersUse(folder, others);
+    if (!isThere)
+        SetOthersUse(Descriptor(open(held.Place().c_str(), O_RDONLY | O_NOFOLLOW | O_CLOEXEC)), others);
     return true;
 }
 
@@ -194,13 +195,11 @@ bool ForceFolder(const std::string& folder, OthersUse others) {
     return folder.empty() ? Fail(ERROR_PATH_NOT_FOUND) : MakeFolders(LinuxPath(folder), others);
 }
 
-void SetOthersUse(const std::string& path, OthersUse others) {
-    const HeldPath held(LinuxPath(path));
-    const char* const place = held.Place().c_str();
-    struct stat file;
-    if (stat(place, &file) != 0) return;
-    const mode_t own = others.canRead ? file.st_mode & 0500 : 0;
-    chmod(place, (file.st_mode & (others.cantWrite ? 07755 : 07777)) | own >> 3 | own >> 6);
+void SetOthersUse(int file, OthersUse others) {
+    struct stat status;
+    if (fstat(file, &status) != 0) return;
+    const mode_t own = others.canRead ? status.st_mode & 0500 : 0;
+    fchmod(file, (status.st_mode & (others.cantWrite ? 07755 : 07777)) | own >> 3 | own >> 6);
 }
 
 static void MakeWritable(const std::string& file) {

@@ -60,7 +60,7 @@ struct OthersUse {
     bool cantWrite = false;
 };
 bool ForceFolder(const std::string& folder, OthersUse others = {});  // with all missing parents
-void SetOthersUse(const std::string& path, OthersUse others);
+void SetOthersUse(int file, OthersUse others);  // by its number: open
 // Read-only files too; what can't be deleted stays.
 void DeleteFolderContents(const std::string& folder, bool recurse);
 bool RemoveFolderTree(const std::string& folder);

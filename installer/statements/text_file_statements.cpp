@@ -69,12 +69,13 @@ static std::string_view LineEndOf(std::string_view text) {
 
 // In its place: a file that is there keeps its owner, its rights and its other names. All the room is taken first, so that
 // a full disk doesn't cost what was there.
-static bool WriteText(const std::string& path, const std::string& content, bool isNew) {
+static bool WriteText(const std::string& path, const std::string& content, bool isNew, OthersUse others) {
     const std::int64_t before = GetFileSize64(path);
     if (isNew) DeleteFile(path.c_str());  // a link that leads nowhere
     const Stream file = OpenStream(path, isNew ? "wbx" : "rb+");
     if (!file) return false;
     const int number = fileno(file.get());
+    if (isNew) SetOthersUse(number, others);
     const auto size = static_cast<off_t>(content.size());
     if (size > before && posix_fallocate(number, 0, size) != 0) {
         std::error_code ignored;
@@ -91,7 +92,8 @@ static void WriteTextFile(Call& call) {
     RefuseLinksTo(path);
     if (OpenTextFile& file = call.engine.Keep<OpenTextFile>(); file.Is(path)) file = {};
 
-    if (!FileExists(path)) ForceFolder(FolderOf(path), call.OthersUseOf(path));
+    const OthersUse others = call.OthersUseOf(path);
+    if (!FileExists(path)) ForceFolder(FolderOf(path), others);
     const HeldPath held(LinuxPath(path));
     const std::string& place = held.Place();
     const bool isNew = !FileExists(place);
@@ -105,8 +107,7 @@ static void WriteTextFile(Call& call) {
     const std::optional<std::string> content = file.Bytes();
     if (!content) return call.Fail("\"" + path + "\" has no letters for \"" + line + "\".");
     if (!isNew) SetFileAttributes(place.c_str(), FILE_ATTRIBUTE_NORMAL);
-    if (!WriteText(place, *content, isNew)) return call.Fail("\"" + path + "\" can't be written.");
-    if (isNew) SetOthersUse(path, call.OthersUseOf(path));
+    if (!WriteText(place, *content, isNew, others)) return call.Fail("\"" + path + "\" can't be written.");
 }
 
 const Statements& TextFileStatements() {

@@ -1,4 +1,5 @@
 // Unpacking archives, and putting the data of web media blocks in their places.
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -133,14 +134,18 @@ class Extractor {
         if (!file) throw std::runtime_error(ErrorText(GetLastError()));
         try {
             Copy(read, file.get(), path);
+            if (entry.isProgram) AllowStart(fileno(file.get()));
+            SetOthersUse(fileno(file.get()), job_.others);
         } catch (...) {
             file.reset();
             DeleteFile(place.c_str());  // half a file is worse than none
             throw;
         }
-        if (entry.isProgram)
-            fs::permissions(HeldPath(path).Place(), fs::perms::owner_exec, fs::perm_options::add);
-        SetOthersUse(path, job_.others);
+    }
+
+    static void AllowStart(int file) {
+        struct stat status;
+        if (fstat(file, &status) == 0) fchmod(file, (status.st_mode & 07777) | S_IXUSR);
     }
 
     void Copy(const ReadBlock& read, std::FILE* file, const fs::path& path) {

@@ -83,14 +83,7 @@ std::vector<PackageRow> ReadJournal(const std::string& journal) {
     return ReadRows(ReadWholeFile(journal).value_or(""));
 }
 
-// What has this name, in its folder.
-HeldPath Name(const std::string& path) {
-    return HeldPath(path, HeldPath::ItsName);
-}
-
-void RestoreFile(const std::string& path, bool wasThere) {
-    const HeldPath held = Name(path);
-    const std::string& place = held.Place();
+void RestoreFile(const std::string& place, bool wasThere) {
     if (IsThere(place + oldMark)) {
         fs::rename(place + oldMark, place);
     } else if (!wasThere) {
@@ -168,37 +161,42 @@ void RestoreValues(const std::vector<PackageRow>& rows) {
     }
 }
 
-void Undo() {
+void Undo(HeldFolders& folders) {
     const std::vector<PackageRow> rows = ReadJournal(UndoJournal());
     for (const PackageRow& row : rows) {  // first, for it makes room
-        if (row.kind == "file") RemoveFile(Name(row[0]).Place() + newMark);
+        if (row.kind == "file") RemoveFile(folders.Name(row[0]) + newMark);
     }
     RestoreValues(rows);
     for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
-        if (row->kind == "file") RestoreFile((*row)[0], (*row)[1] == "old");
-        if (row->kind == "newfolder") RemoveEmptyFolder(Name(LinuxPath((*row)[0])).Place());
+        if (row->kind == "file") RestoreFile(folders.Name((*row)[0]), (*row)[1] == "old");
+        if (row->kind == "newfolder") RemoveEmptyFolder(folders.Name(LinuxPath((*row)[0])));
     }
     RemoveFile(UndoJournal());
 }
 
-void CleanUp() {
+void CleanUp(HeldFolders& folders) {
     const std::vector<PackageRow> rows = ReadJournal(FinishJournal());
     const ForAllUsers scope(true);
     for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
-        if (row->kind == "file") RemoveFile(Name((*row)[0]).Place() + oldMark);
+        if (row->kind == "file") RemoveFile(folders.Name((*row)[0]) + oldMark);
         if (row->kind == "leftkey") DeleteEmptyKey((*row)[0], (*row)[1]);
     }
     for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
-        if (row->kind == "leftfolder") RemoveEmptyFolder(Name(LinuxPath((*row)[0])).Place());
+        if (row->kind == "leftfolder") RemoveEmptyFolder(folders.Name(LinuxPath((*row)[0])));
     }
     RemoveFile(FinishJournal());
 }
 
 }  // namespace
 
-void MendBrokenRun() {
-    if (IsThere(FinishJournal())) CleanUp();
-    if (IsThere(UndoJournal())) Undo();
+std::string HeldFolders::Name(const std::string& place) {
+    const fs::path path = place, folder = path.parent_path();
+    return folders_.try_emplace(folder, folder).first->second.Place() + "/" + path.filename().string();
+}
+
+void MendBrokenRun(HeldFolders folders) {
+    if (IsThere(FinishJournal())) CleanUp(folders);
+    if (IsThere(UndoJournal())) Undo(folders);
     RemoveFile(UndoJournal() + newMark);
     // Once nothing is installed any more:
     RemoveEmptyFolder(LinuxPath(InstallerFolder()));
@@ -290,17 +288,14 @@ Transaction::Transaction(const Changes& changes) : changes_(changes) {
         // The folders come first: only in them it is certain which files other spellings of a name mean.
         WriteJournal(newFolders);
         for (const std::string& folder : newFolders) {
-            if (!ForceFolder(folder)) throw Failure(Message::CannotMakeFolder, folder, GetLastError());
-            const HeldPath made(LinuxPath(folder));
             // Nobody else changes the programs there, whatever the user's umask.
-            changes.isForAll ? fs::permissions(made.Place(), fs::perms{0755})
-                             : fs::permissions(made.Place(), fs::perms::group_write | fs::perms::others_write,
-                                               fs::perm_options::remove);
+            if (!ForceFolder(folder, {.canRead = changes.isForAll, .cantWrite = true}))
+                throw Failure(Message::CannotMakeFolder, folder, GetLastError());
         }
         for (const auto& [path, content] : changes.files) {
             RefuseLinkOfOthers(FolderOf(path));
             const std::string place = LinuxPath(content.isPrivate ? FileBehind(path) : path);
-            const std::string held = Hold(place);
+            const std::string held = folders_.Name(place);
             if (fs::is_directory(held)) throw Failure(Message::FolderInTheWay, path);
             for (const char* mark : {newMark, oldMark})
                 if (IsThere(held + mark)) throw Failure(Message::FileInTheWay, SystemPath(place + mark));
@@ -308,7 +303,7 @@ Transaction::Transaction(const Changes& changes) : changes_(changes) {
         }
         WriteJournal(newFolders);
     } catch (...) {
-        MendBrokenRun();
+        MendBrokenRun(std::move(folders_));
         throw;
     }
 }
@@ -316,14 +311,9 @@ Transaction::Transaction(const Changes& changes) : changes_(changes) {
 Transaction::~Transaction() {
     if (isFinished_) return;
     try {
-        MendBrokenRun();
+        MendBrokenRun(std::move(folders_));
     } catch (const std::exception&) {  // the journal is still there for the next run
     }
-}
-
-std::string Transaction::Hold(const std::string& place) {
-    const fs::path path = place, folder = path.parent_path();
-    return folders_.try_emplace(folder, folder).first->second.Place() + "/" + path.filename().string();
 }
 
 void Transaction::WriteJournal(const std::set<std::string, LessNoCase>& newFolders) {
@@ -371,7 +361,7 @@ void Transaction::Apply(const Step& step) {
 void Transaction::Finish() {
     fs::rename(UndoJournal(), FinishJournal());
     isFinished_ = true;
-    MendBrokenRun();
+    MendBrokenRun(std::move(folders_));
 }
 
 }  // namespace installer

@@ -56,6 +56,18 @@ unsigned RightsFor(const std::string& place, const ContentFile& file, bool isFor
 std::set<std::string, LessNoCase> MissingFolders(const Changes& changes);
 std::set<RegistryPlace, ByPlace> MissingKeys(const Changes& changes);
 
+// From the first look on, whatever others put in their places.
+class HeldFolders {
+  public:
+    std::string Name(const std::string& place);  // of a file or folder in one of them
+
+  private:
+    std::map<std::string, HeldPath> folders_;
+};
+
+// Undoes or finishes what an ended process has left behind. Throws when that isn't possible yet.
+void MendBrokenRun(HeldFolders folders = {});
+
 class Transaction {
   public:
     explicit Transaction(const Changes& changes);
@@ -78,16 +90,12 @@ class Transaction {
         bool isThere;
     };
 
-    std::string Hold(const std::string& place);
     void WriteJournal(const std::set<std::string, LessNoCase>& newFolders);
 
     const Changes& changes_;
-    std::map<std::string, HeldPath> folders_;
+    HeldFolders folders_;
     std::vector<File> files_;
     bool isFinished_ = false;
 };
-
-// Undoes or finishes what an ended process has left behind. Throws when that isn't possible yet.
-void MendBrokenRun();
 
 }  // namespace installer
