@@ -2,7 +2,11 @@
 #include <algorithm>
 
 #include "drivers/brisca/curlew/settings.h"
+#include "drivers/brisca/preferences.h"
 #include "platform/system/errors.h"
+
+using namespace brisca;
+using namespace choice;
 
 namespace {
 
@@ -67,14 +71,26 @@ void ReadValue(SDKTagBaseC& setting, const std::string& key) {
     setting.GetType() == TypeRational ? setting.SetRat(0, value) : setting.SetLong(0, value);
 }
 
+// Who looks after the computer can keep its users from it: SaveUserPreference=0 in the driver's section of setscan.ini.
+bool CanSavePreference(SDKTagBaseC&) {
+    return ReadDriverSetting("SaveUserPreference", "1") != "0";
+}
+
 }  // namespace
+
+std::span<const Setting> PreferenceSettings() {
+    // clang-format off
+    static const Setting settings[] = {
+        {.name = "AddUserPreferenceEnabled", .choice = List({0, 1}), .enabled = CanSavePreference},
+        {.name = "UserPreferenceEnabled", .choice = List({0, 1}), .enabled = HasPreference},
+        {.name = "UserPreference", .type = TypeAscii, .choice = Preferences, .store = ApplyPreference},
+    };
+    // clang-format on
+    return settings;
+}
 
 bool IsKeptInPreferences(std::string_view setting) {
     return std::ranges::find(kept, setting) != std::end(kept) || IsToneTable(setting);
-}
-
-bool rules::CanSavePreference(SDKTagBaseC&) {
-    return ReadDriverSetting("SaveUserPreference", "1") != "0";
 }
 
 brisca::PreferenceStore CurlewDriverC::PreferencesOfUser() {

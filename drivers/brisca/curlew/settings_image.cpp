@@ -1,14 +1,14 @@
 // Image type, tone and colours.
 #include "drivers/brisca/curlew/settings.h"
 #include "kit/module/module.h"
+#include "kit/settings/table_files.h"
 
 using namespace choice;
-
-namespace rules {
-
-// ---- Image type and halftone in one list
+using namespace rules;
 
 namespace {
+
+// ---- Image type and halftone in one list
 
 constexpr char plain[] = "None", diffusion[] = "Error Diffusion", text[] = "Text Enhanced";
 
@@ -23,8 +23,6 @@ constexpr ImageKind imageKinds[] = {
     {1, 1, diffusion, "Error Diffusion", false}, {1, 8, nullptr, "%d-level Gray", false},
     {3, 8, nullptr, "%d-bit Color", false},
 };
-
-}  // namespace
 
 SDKChoiceBaseC ImageKinds(SDKTagBaseC& tag) {
     SDKChoiceBaseC kinds;
@@ -82,7 +80,7 @@ void StoreBrightnessAuto(SDKTagBaseC& tag, int element, TagLong value) {
 }
 
 // In black and white there is none to be set. What counts for other pages stays as it is meanwhile.
-static bool HasNoContrast(SDKTagBaseC& tag) {
+bool HasNoContrast(SDKTagBaseC& tag) {
     return IsBitonal(tag) || IsOn<"Gamma">(tag);
 }
 SDKChoiceBaseC ContrastAutomatics(SDKTagBaseC& tag) {
@@ -136,4 +134,57 @@ bool CanSmooth(SDKTagBaseC& tag) {
     return IsColour(tag) && tag.Other("XResolution").GetRat() == 100;
 }
 
-}  // namespace rules
+}  // namespace
+
+std::span<const Setting> ImageSettings() {
+    // clang-format off
+    static const Setting settings[] = {
+        {.name = "Dither", .afterStore = NoteHalftone},
+        {.name = "BrightnessAuto", .choice = BrightnessAutomatics, .fallback = 0, .saved = false,
+         .fetch = FetchBrightnessAuto, .store = StoreBrightnessAuto, .viewOf = {"Dither"}},
+        {.name = "BrightnessManual", .fallback = 128, .enabled = Not<AnyOf<IsOn<"BrightnessAuto">, IsOn<"Gamma">>>},
+        {.name = "Brightness", .reported = false, .texts = {{-3, ""}}},
+        {.name = "ContrastAuto", .choice = ContrastAutomatics, .fetch = FetchContrastAuto, .store = StoreContrastAuto,
+         .afterChange = Changed, .reset = ResetContrastAuto},
+        {.name = "ContrastManual", .fallback = 128, .enabled = Not<AnyOf<IsOn<"ContrastAuto">, IsOn<"Gamma">>>},
+        {.name = "Contrast", .reported = false, .texts = {{0, ""}}},
+
+        {.name = "FilterEnabled", .enabled = IsBitonal},
+        {.name = "FilterConfigureDlg", .enabled = IsBitonal},
+
+        {.name = "ModeEx", .choice = ImageKinds, .fetch = FetchImageKind, .store = StoreImageKind,
+         .viewOf = {"SamplesPerPixel", "BitsPerSample", "Dither"}, .text = ImageKindText},
+
+        {.id = 1410, .name = "DropOut", .choice = Range(0, 3), .enabled = DropsColours, .readOnly = IsColour,
+         .texts = {{0, "None"}, {1, "Red"}, {2, "Green"}, {3, "Blue"}}},
+        {.id = 1823, .name = "ColorEmphasis", .choice = Range(0, 3), .enabled = DropsColours, .readOnly = IsColour,
+         .texts = {{0, "None"}, {1, "Red"}, {2, "Green"}, {3, "Blue"}}},
+        {.name = "DropOutEx", .choice = List({0, 1, 2, 3, 0x10000, 0x20000, 0x30000}), .enabled = DropsColours, .readOnly = IsColour,
+         .fetch = FetchColourEffect, .store = StoreColourEffect, .viewOf = {"DropOut", "ColorEmphasis"},
+         .texts = {{0, "None"}, {1, "Red"}, {2, "Green"}, {3, "Blue"}, {0x10000, "Red Enhance"},
+                   {0x20000, "Green Enhance"}, {0x30000, "Blue Enhance"}}},
+        {.id = 4736, .name = "TransparencyType", .choice = List({0, 1}), .enabled = IsBitonal,
+         .texts = {{0, "Disable"}, {1, "Enable"}}},
+        {.id = 1828, .name = "ColorSmoothing", .choice = Smoothing, .enabled = CanSmooth},
+        {.id = 5142, .name = "EdgeEmphasisIntensity", .choice = Range(1, 5, 1, 3), .fallback = 3,
+         .texts = {{1, "Softest"}, {2, "Soft"}, {3, "Standard"}, {4, "Sharp"}, {5, "Sharpest"}, {anyOther, "unknown"}}},
+
+        {.id = 1295, .name = "Gamma", .choice = List({0, 1}), .texts = {{0, "Standard"}, {1, "Custom"}}},
+        {.name = "GammaColor", .choice = ToneCurves, .enabled = IsOn<"Gamma">, .text = ToneCurveText},
+        {.id = 1384, .name = "GammaTableRed", .choice = Range(0, 255).Elements(256), .reset = ResetTones},
+        {.id = 1385, .name = "GammaTableGreen", .choice = Range(0, 255).Elements(256), .reset = ResetTones},
+        {.id = 1386, .name = "GammaTableBlue", .choice = Range(0, 255).Elements(256), .reset = ResetTones},
+        {.id = 1387, .name = "GammaTableGrey", .choice = Range(0, 255).Elements(256), .reset = ResetTones},
+        {.name = "GammaTableFrontBlack", .choice = Range(0, 255).Elements(256), .saved = true, .reset = ResetTones},
+        {.name = "GammaTableFrontDiffused", .choice = Range(0, 255).Elements(256), .saved = true, .reset = ResetTones},
+        {.name = "GammaTableBackBlack", .choice = Range(0, 255).Elements(256), .saved = true, .reset = ResetTones},
+        {.name = "GammaTableBackDiffused", .choice = Range(0, 255).Elements(256), .saved = true, .reset = ResetTones},
+        {.name = "GammaTableBackGrey", .choice = Range(0, 255).Elements(256), .saved = true, .reset = ResetTones},
+        {.id = 1368, .name = "GammaLengthRed", .choice = One(256), .fallback = 256},
+        {.id = 1369, .name = "GammaLengthGreen", .choice = One(256), .fallback = 256},
+        {.id = 1370, .name = "GammaLengthBlue", .choice = One(256), .fallback = 256},
+        {.id = 1371, .name = "GammaLengthGrey", .choice = One(256), .fallback = 256},
+    };
+    // clang-format on
+    return settings;
+}

@@ -5,24 +5,22 @@
 #include "drivers/brisca/trace.h"
 
 using namespace choice;
+using namespace rules;
 
-namespace rules {
+namespace {
 
-bool FindsSize(SDKTagBaseC& tag) {
-    return IsOn<"DetectPageSizeEx">(tag) || tag.Other("PageSize").GetAscii() == "Auto-detection";
-}
 TagLong FetchFindsSize(SDKTagBaseC& tag, int) {
     return FindsSize(tag);
 }
 
 // ---- Size
 
-static int MarginDots(SDKTagBaseC& tag) {
+int MarginDots(SDKTagBaseC& tag) {
     return Dots(tag.Other("MarginLength").GetLong(), tag.Other("XResolution").GetRat());
 }
 
 // The picture begins where the margin does: left of the page and above it. Who writes back what he has read changes nothing.
-static TagLong MarginBefore(SDKTagBaseC& position) {
+TagLong MarginBefore(SDKTagBaseC& position) {
     return Driver(position).Habits().seesPositionWithoutMargin || FindsSize(position) ? 0
                                                                                       : MarginDots(position);
 }
@@ -34,22 +32,16 @@ SDKChoiceBaseC PositionsWithMargin(SDKTagBaseC& tag) {
     return Range(without.GetLongItem(RangeMinimum) - margin, without.GetLongItem(RangeMaximum) - margin, 1,
                  without.GetDefaultLong() - margin);
 }
-template SDKChoiceBaseC PositionsWithMargin<Horizontal>(SDKTagBaseC&);
-template SDKChoiceBaseC PositionsWithMargin<Vertical>(SDKTagBaseC&);
 
 template <Axis axis>
 TagLong FetchPositionWithMargin(SDKTagBaseC& tag, int element) {
     return StandardFetch(tag, element) - MarginBefore(tag);
 }
-template TagLong FetchPositionWithMargin<Horizontal>(SDKTagBaseC&, int);
-template TagLong FetchPositionWithMargin<Vertical>(SDKTagBaseC&, int);
 
 template <Axis axis>
 void StorePositionWithMargin(SDKTagBaseC& tag, int element, TagLong value) {
     StandardStore(tag, element, value + MarginBefore(tag));
 }
-template void StorePositionWithMargin<Horizontal>(SDKTagBaseC&, int, TagLong);
-template void StorePositionWithMargin<Vertical>(SDKTagBaseC&, int, TagLong);
 
 template <Axis axis>
 SDKChoiceBaseC DeliveredDots(SDKTagBaseC& tag) {
@@ -61,8 +53,6 @@ SDKChoiceBaseC DeliveredDots(SDKTagBaseC& tag) {
                                            Driver(tag).GetMostDots(axis));
     return Range(least, most, 1, most);
 }
-template SDKChoiceBaseC DeliveredDots<Horizontal>(SDKTagBaseC&);
-template SDKChoiceBaseC DeliveredDots<Vertical>(SDKTagBaseC&);
 
 template <Axis axis>
 TagLong FetchDeliveredDots(SDKTagBaseC& tag, int) {
@@ -76,8 +66,6 @@ TagLong FetchDeliveredDots(SDKTagBaseC& tag, int) {
     brisca::Log("Actual %s = %d", {tag.GetName(), dots});
     return dots;
 }
-template TagLong FetchDeliveredDots<Horizontal>(SDKTagBaseC&, int);
-template TagLong FetchDeliveredDots<Vertical>(SDKTagBaseC&, int);
 
 template <Axis axis>
 void StoreDeliveredDots(SDKTagBaseC& tag, int element, TagLong value) {
@@ -91,8 +79,6 @@ void StoreDeliveredDots(SDKTagBaseC& tag, int element, TagLong value) {
         tag.Other("PageSize").SetAscii("Scanner's Maximum");
     StandardStore(tag, element, size);
 }
-template void StoreDeliveredDots<Horizontal>(SDKTagBaseC&, int, TagLong);
-template void StoreDeliveredDots<Vertical>(SDKTagBaseC&, int, TagLong);
 
 // ---- Margin
 
@@ -126,9 +112,7 @@ std::string MarginText(SDKTagBaseC& tag, TagLong millimetres) {
 
 // ---- Resolution and speed in one list
 
-namespace {
 constexpr struct { int resolution, speed; } speeds[] = {{100, 0}, {200, 0}, {240, 0}, {300, 0}, {300, 1}};
-}  // namespace
 
 SDKChoiceBaseC Speeds(SDKTagBaseC& tag) {
     return IsColour(tag) ? List({0, 1, 2, 3}, 1) : List({0, 1, 2, 3, 4}, 1);
@@ -149,7 +133,7 @@ void StoreResolution(SDKTagBaseC& tag, int, TagLong value) {
     if (speeds[value].resolution == 300) tag.Other("ScanningSpeed").SetLong(0, speeds[value].speed);
 }
 
-void StoreXResolution(SDKTagBaseC& tag, int element, SDKRatC value) {
+void StoreXResolution(SDKTagBaseC& tag, int element, SDKRatC value) {  // leaves the chosen area alone
     const WithoutOldAffects keepsArea(tag.GetDriver());
     if (value != tag.GetRat()) StandardStore(tag, element, value);
 }
@@ -158,4 +142,49 @@ std::string ResolutionText(SDKTagBaseC&, SDKRatC value) {
     return Localised("%d dpi", {value.Whole()});
 }
 
-}  // namespace rules
+}  // namespace
+
+bool rules::FindsSize(SDKTagBaseC& tag) {
+    return IsOn<"DetectPageSizeEx">(tag) || tag.Other("PageSize").GetAscii() == "Auto-detection";
+}
+
+std::span<const Setting> PageSettings() {
+    // clang-format off
+    static const Setting settings[] = {
+        {.name = "PageSize", .readOnly = IsOn<"DetectPageSizeEx">},
+        {.name = "XResolution", .store = StoreXResolution, .text = ResolutionText},
+        {.name = "XPositionInch", .readOnly = FindsSize},
+        {.name = "YPositionInch", .readOnly = FindsSize},
+        {.name = "ImageWidthInch", .readOnly = FindsSize},
+        {.name = "ImageLengthInch", .readOnly = FindsSize},
+        {.name = "XPosition", .choice = PositionsWithMargin<Horizontal>, .fetch = FetchPositionWithMargin<Horizontal>,
+         .store = StorePositionWithMargin<Horizontal>},
+        {.name = "YPosition", .choice = PositionsWithMargin<Vertical>, .fetch = FetchPositionWithMargin<Vertical>,
+         .store = StorePositionWithMargin<Vertical>},
+        {.name = "ImageWidth", .choice = DeliveredDots<Horizontal>, .fetch = FetchDeliveredDots<Horizontal>,
+         .store = StoreDeliveredDots<Horizontal>},
+        {.name = "ImageLength", .choice = DeliveredDots<Vertical>, .fetch = FetchDeliveredDots<Vertical>,
+         .store = StoreDeliveredDots<Vertical>},
+
+        {.name = "ResolutionEx", .choice = Speeds, .fetch = FetchResolution, .store = StoreResolution,
+         .viewOf = {"XResolution", "ScanningSpeed"},
+         .texts = {{0, "100 dpi"}, {1, "200 dpi"}, {2, "240 dpi"}, {3, "300 dpi"}, {4, "300 dpi (High Speed)"}}},
+        {.id = 1796, .name = "DetectPageSize", .choice = List({0, 1}), .saved = false, .fetch = FetchFindsSize,
+         .store = StoreOther<"DetectPageSizeEx">, .viewOf = {"DetectPageSizeEx"}},
+        {.id = 1403, .name = "DetectPageSizeEx", .choice = List({0, 1})},
+        // Scans leave the chosen size as it is, so that there is nothing to be restored.
+        {.id = 1795, .name = "RestorePageSize", .choice = List({0, 1}), .saved = false},
+
+        {.id = 1408, .name = "ScanningSpeed", .choice = List({0, 1})},
+
+        {.id = 4176, .name = "Deskew", .choice = List({0, 1}), .texts = {{0, "Disable"}, {1, "Enable"}}},
+        {.id = 5316, .name = "Margin", .choice = List({0, 1}), .enabled = Not<IsOn<"Deskew">>, .saved = false,
+         .fetch = FetchHasMargin, .store = StoreHasMargin, .viewOf = {"MarginLength"}},
+        {.id = 5317, .name = "MarginLength", .choice = Margins, .enabled = Not<IsOn<"Deskew">>,
+         .text = MarginText},
+        {.id = 1821, .name = "CropDetect", .choice = List({0, 1}), .texts = {{0, "Disable"}, {1, "Enable"}}},
+        {.id = 4194, .name = "CropMethod", .choice = One(0)},
+    };
+    // clang-format on
+    return settings;
+}

@@ -5,6 +5,9 @@
 #include "drivers/brisca/trace.h"
 #include "kit/module/module.h"
 
+using namespace choice;
+using namespace rules;
+
 // While the panel waits for the operator, these can still be changed.
 constexpr std::string_view changedWhileWaiting[] = {"Brightness", "BrightnessManual", "Contrast",
                                                     "ContrastManual"};
@@ -20,28 +23,17 @@ static bool HasPanel() {
     return isInstalled;
 }
 
-namespace rules {
-
-void Changed(SDKTagBaseC& tag) {
-    if (tag.GetDriver().UsesScanCopy()) return;
-    if (tag.GetType() == TypeAscii)
-        brisca::Log("%s.SetAscii(\"%s\")", {tag.GetName(), tag.GetAscii()});
-    else if (tag.GetType() == TypeRational)
-        brisca::Log("%s.SetRational(%d, 1)", {tag.GetName(), tag.GetRat().Whole()});
-    else
-        brisca::Log("%s.SetLong(%d)", {tag.GetName(), tag.GetLong()});
-    brisca::ForgetPreference(tag);
-    Driver(tag).Panel().TellSetting(tag.GetId());
-}
+namespace {
 
 // ---- Sides
 
 enum Sides : TagLong { Simplex, Duplex, WithoutBlank };
 
-bool SpeaksTwain(SDKTagBaseC& tag) {
+bool SpeaksTwain(SDKTagBaseC& tag) {  // the application
     return Driver(tag).Habits().speaksTwain;
 }
 
+// TWAIN programs only if the user says so: TwainBatchSep=1 in setscan.ini.
 bool HearsOfJobs(SDKTagBaseC& tag) {
     return !SpeaksTwain(tag) || ReadDriverSetting("TwainBatchSep", "0") != "0";
 }
@@ -50,7 +42,7 @@ bool ChoosesSides(SDKTagBaseC& tag) {
     return !SpeaksTwain(tag) || !IsOn<"TwainScanMode">(tag);
 }
 
-bool KeepsSides(SDKTagBaseC& tag) {
+bool KeepsSides(SDKTagBaseC& tag) {  // until the last page has been read. Others set them for the next scan
     CurlewDriverC& driver = Driver(tag);
     return driver.Habits().keepsSides && driver.LeavesOutBlanks() && driver.Scan().PagesAhead() > 0;
 }
@@ -66,7 +58,7 @@ void StoreScanType(SDKTagBaseC& tag, int element, TagLong value) {
     if (!isScans) Driver(tag).NoteSides(value);
 }
 
-TagLong ScannedSides(SDKTagBaseC& tag, int element) {
+TagLong ScannedSides(SDKTagBaseC& tag, int element) {  // both, where blank ones aren't wanted
     return IsOn<"BlankSkip">(tag) ? scan_type::Duplex : tag.GetLong(element);
 }
 
@@ -86,8 +78,13 @@ void ChangedSinglePages(SDKTagBaseC& tag) {
     if (tag.GetLong()) tag.Other("BlankSkip").SetLong(0, 0);
 }
 
+// What is switched off for a while still reads as it was chosen.
 SDKRatC LastChosen(SDKTagBaseC& tag) {
     return tag.GetCellLong(0);
+}
+template <SettingName other>
+SDKRatC LastChosenOf(SDKTagBaseC& tag) {
+    return LastChosen(tag.Other(other));
 }
 
 std::string TenthsOfPercent(SDKTagBaseC&, TagLong value) {
@@ -111,10 +108,10 @@ void StoreBlankShare(SDKTagBaseC& tag, int element, SDKRatC value) {
 // ---- Feeding
 
 SDKChoiceBaseC ManualFeeds(SDKTagBaseC&) {
-    return HasPanel() ? choice::List({0, 1, feedByPanel, 3}) : choice::List({0, 1, 3});
+    return HasPanel() ? List({0, 1, feedByPanel, 3}) : List({0, 1, 3});
 }
 SDKChoiceBaseC NewFiles(SDKTagBaseC&) {
-    return HasPanel() ? choice::List({0, 1, 2}) : choice::List({0, 1});
+    return HasPanel() ? List({0, 1, 2}) : List({0, 1});
 }
 
 void ChangedFeeding(SDKTagBaseC& tag) {
@@ -133,17 +130,15 @@ std::string SecondsText(SDKTagBaseC&, TagLong value) {
 enum Fetching : TagLong { AsAsked, Ahead, SinglePages };
 
 SDKChoiceBaseC AheadOrNot(SDKTagBaseC& tag) {
-    return Driver(tag).Habits().scansNothingAhead ? choice::One(0) : StandardChoice(tag);
+    return Driver(tag).Habits().scansNothingAhead ? One(0) : StandardChoice(tag);
 }
 SDKChoiceBaseC SinglePagesOrNot(SDKTagBaseC& tag) {
-    return Driver(tag).Habits().hasNoSinglePages ? choice::One(0) : StandardChoice(tag);
+    return Driver(tag).Habits().hasNoSinglePages ? One(0) : StandardChoice(tag);
 }
 SDKChoiceBaseC Fetchings(SDKTagBaseC& tag) {
     const HostHabits& habits = Driver(tag).Habits();
-    if (habits.hasNoSinglePages)
-        return habits.scansNothingAhead ? choice::One(AsAsked) : choice::List({AsAsked, Ahead});
-    return habits.scansNothingAhead ? choice::List({AsAsked, SinglePages})
-                                    : choice::List({AsAsked, Ahead, SinglePages});
+    if (habits.hasNoSinglePages) return habits.scansNothingAhead ? One(AsAsked) : List({AsAsked, Ahead});
+    return habits.scansNothingAhead ? List({AsAsked, SinglePages}) : List({AsAsked, Ahead, SinglePages});
 }
 TagLong FetchPagesAhead(SDKTagBaseC& tag, int element) {
     return Driver(tag).Habits().countsNoPagesAhead ? 0 : StandardFetch(tag, element);
@@ -158,12 +153,12 @@ void StoreFetching(SDKTagBaseC& tag, int, TagLong value) {
     tag.Other("TwainScanMode").SetLong(0, value == SinglePages);
 }
 
-TagLong FetchEmptyTime(SDKTagBaseC& tag, int element) {
+TagLong FetchEmptyTime(SDKTagBaseC& tag, int element) {  // for which an empty feeder isn't looked at again
     if (!Driver(tag).Habits().asksAgainAtOnce) return StandardFetch(tag, element);
     return Driver(tag).GetEmptyTime();
 }
 
-void DetectSeparators(SDKTagBaseC& tag) {
+void DetectSeparators(SDKTagBaseC& tag) {  // otherwise nothing comes of their codes
     SDKTagBaseC& separators = tag.Other("DetectJobSep");
     if (tag.GetLong() && !separators.GetLong()) separators.SetLong(0, ReadDriverNumber("DetectJobSep", 2));
 }
@@ -172,4 +167,75 @@ void StoreCount(SDKTagBaseC& tag, int element, TagLong value) {
     tag.SetCellLong(element, std::max<TagLong>(value, 0));
 }
 
-}  // namespace rules
+}  // namespace
+
+void rules::Changed(SDKTagBaseC& tag) {
+    if (tag.GetDriver().UsesScanCopy()) return;
+    if (tag.GetType() == TypeAscii)
+        brisca::Log("%s.SetAscii(\"%s\")", {tag.GetName(), tag.GetAscii()});
+    else if (tag.GetType() == TypeRational)
+        brisca::Log("%s.SetRational(%d, 1)", {tag.GetName(), tag.GetRat().Whole()});
+    else
+        brisca::Log("%s.SetLong(%d)", {tag.GetName(), tag.GetLong()});
+    brisca::ForgetPreference(tag);
+    Driver(tag).Panel().TellSetting(tag.GetId());
+}
+
+std::span<const Setting> ScanSettings() {
+    // clang-format off
+    static const Setting settings[] = {
+        {.name = "ScannerID", .choice = AnyText("")},
+        {.name = "ScanType", .choice = ScanTypes, .fallback = 3, .enabled = ChoosesSides, .device = ScannedSides, .store = StoreScanType,
+         .texts = {{3, "Front"}, {4, "Both sides"}}},
+        {.name = "TwainScanMode", .choice = SinglePagesOrNot, .afterChange = ChangedSinglePages},
+        {.name = "ManualFeed", .choice = ManualFeeds, .afterChange = ChangedFeeding,
+         .texts = {{0, "Standard"}, {1, "Manual"}, {2, "Panel"}, {3, "Auto"}}},
+        {.name = "ManualTimeout", .enabled = Is<"ManualFeed", 1, 3>},
+        {.name = "NopageTimeout", .fetch = FetchEmptyTime},
+        {.name = "ScanAhead", .choice = AheadOrNot, .saved = true},
+        {.name = "ScanAheadPages", .fetch = FetchPagesAhead},
+
+        {.id = 5632, .name = "DisableTimer", .choice = Any(0), .saved = false},
+        {.id = 32767, .name = "WiaHandle", .choice = Any(0), .saved = false},  // an application's own
+
+        {.name = "TwainScanModeEx", .choice = Fetchings, .fetch = FetchFetching, .store = StoreFetching,
+         .viewOf = {"ScanAhead", "TwainScanMode"},
+         .texts = {{0, "Standard"}, {1, "Scan Ahead"}, {2, "Scan Single Page"}}},
+
+        {.name = "ScanSide", .choice = List({0, 1, 2}), .enabled = ChoosesSides, .readOnly = KeepsSides, .fetch = FetchSides, .store = StoreSides,
+         .viewOf = {"ScanType", "BlankSkip"}, .texts = {{0, "Simplex"}, {1, "Duplex"}, {2, "Skip blank page"}}},
+        {.id = 1793, .name = "BlankSkip", .choice = List({0, 1})},
+        {.id = 1794, .name = "BlankSkipSlice", .choice = Range(0, 200, 1, 20), .fallback = LastChosen,
+         .enabled = IsOn<"BlankSkip">, .text = TenthsOfPercent},
+        SameAs<"BlankSkipSlice">({.name = "BlankSkipSliceEx", .choice = Range(0, 200, 1, 20), .fallback = LastChosenOf<"BlankSkipSlice">,
+         .enabled = All<IsOn<"BlankSkip">, Is<"ScanType", 3>>, .text = TenthsOfPercent}),
+        SameAs<"BlankSkip">({.id = 5440, .name = "KT4XBlankSkip", .choice = List({0, 1}), .saved = false}),
+        {.id = 5441, .name = "KT4XBlankSkipSlice", .type = TypeRational, .choice = Range(0, {1, 5}, {1, 1000}, {1, 50}),
+         .fallback = LastBlankShare, .enabled = IsOn<"BlankSkip">, .saved = false, .fetch = FetchBlankShare, .store = StoreBlankShare,
+         .viewOf = {"BlankSkipSlice"}},
+        {.id = 5336, .name = "AutoNewFile", .choice = NewFiles, .enabled = All<FeedsByHand, HearsOfJobs>,
+         .texts = {{0, "None"}, {1, "Auto"}, {2, "Panel"}}},
+        SameAs<"AutoNewFile">({.id = 1803, .name = "KT4XAutoNewFile", .enabled = IsEnabledAs<"AutoNewFile">,
+         .saved = false}),
+        {.id = 1792, .name = "AutoStartDelay", .choice = Range(0, 60), .fallback = LastChosen, .enabled = Is<"ManualFeed", 3>,
+         .text = SecondsText},
+        {.id = 5314, .name = "PatchcodeEnable", .choice = List({0, 1}), .enabled = HearsOfJobs, .afterStore = DetectSeparators,
+         .texts = {{0, "Disable"}, {1, "Enable"}}},
+        {.name = "DetectJobSep", .choice = List({0, 1, 2}), .reported = false},  // comes back as it was saved: behind the former
+        SameAs<"JobSepDetected">({.id = 1874, .name = "TwainJobSepDetected", .choice = List({0, 1}),
+         .enabled = All<SpeaksTwain, HearsOfJobs>, .saved = false}),
+        {.id = 1829, .name = "ScannedPageCount", .choice = Range(0, INT32_MAX), .saved = false, .store = StoreCount},
+        {.id = 1830, .name = "FeedCount", .choice = Range(0, INT32_MAX), .saved = false, .store = StoreCount},
+
+        {.id = 1813, .name = "PatchOrientation", .choice = List({1, 2, 3, 4}), .fallback = 1,
+         .enabled = IsOn<"PatchcodeEnable">,
+         .texts = {{1, "Portrait (0)"}, {2, "Landscape (90)"}, {3, "180 degrees"}, {4, "270 degrees"}}},
+        {.id = 1814, .name = "DetectPatchType", .choice = Any(0x3F), .fallback = 0x3F,
+         .enabled = IsOn<"PatchcodeEnable">},
+        {.name = "KeepsPatchSheets", .choice = List({2, 1}), .enabled = IsOn<"PatchcodeEnable">,
+         .fetch = FetchOther<"DetectJobSep">, .store = StoreOther<"DetectJobSep">, .viewOf = {"DetectJobSep"},
+         .texts = {{0, "No"}, {1, "As pages"}, {2, "No"}}},
+    };
+    // clang-format on
+    return settings;
+}
