@@ -102,7 +102,7 @@ const Statements& SharingStatements() {
         {.name = "Delete Share", .does = "Ends that.", .parameters = {text("name")}, .run = DeleteShare},
         {.name = "Set Access Control",
          .does = "What the computer's other users may do with a file, or with a folder and all that is in it "
-                 "by then.",
+                 "by then, but for what others have put there.",
          .parameters = {path("file or folder"), yesNo("may read"), yesNo("may write")},
          .run = SetAccessControl},
     };

@@ -77,13 +77,12 @@ class Extractor {
             if (!entry->link.empty()) {
                 links[place] = entry->link;
             } else if (!entry->copyOf.empty()) {
-                const std::string content =
-                    ReadWholeFile(HeldPath(PlaceOf(entry->copyOf)).Place()).value_or("");
-                bool isRead = false;
-                WriteFile(*entry, place, [&] {
-                    return std::exchange(isRead, true) ? std::span<const std::byte>()
-                                                       : std::as_bytes(std::span(content));
-                });
+                const auto content = ReadWholeFile(HeldPath(PlaceOf(entry->copyOf)).Place());
+                if (!content)
+                    throw std::runtime_error("The archive lacks \"" + entry->copyOf + "\", which is \"" +
+                                             entry->name + "\", too.");
+                std::span left(*content);
+                WriteFile(*entry, place, [&] { return std::as_bytes(std::exchange(left, {})); });
             } else if (!entry->isFolder) {
                 WriteFile(*entry, place, [&] { return reader.Read(); });
             } else if (job_.keepPaths) {
