@@ -35,7 +35,8 @@ class QuailDriverC final : public SDKDriverBaseC {
     void OnClose() override;
 
     // scan.cpp
-    bool HasDemoFeeder() const override { return false; }
+    DevHooks& Hooks() override { return isSimulated_ ? SimulatedPages() : *this; }
+    std::unique_ptr<DevHooks> MakeSimulatedPages() override;
     bool DevPaperReady() override;
     void DevStartBatch() override;
     void DevStartWindow() override;
@@ -45,12 +46,12 @@ class QuailDriverC final : public SDKDriverBaseC {
   private:
     bool IsSwitchedOn(const char* name) const;  // in the settings file, for trying things out
     void WaitForPaper();
+    void TakeOver(const std::optional<std::string>& file, int withoutPage);
     ScanRequest GetRequest();
 
     QuailDeviceC device_;
     ScannerObject scanner_;
-    bool isSimulated_ = false;  // the bitmap file is the page
-    bool hasSheet_ = true;      // ... and comes once, until somebody has found the feeder empty
+    bool isSimulated_ = false;
     PageImage page_;
 };
 

@@ -11,13 +11,12 @@
 #include "platform/window/input.h"
 
 bool QuailDriverC::DevPaperReady() {
-    if (isSimulated_) return std::exchange(hasSheet_, true) && GetKeyState(VK_SHIFT) >= 0;
     return scanner_.HasPaper();
 }
 
 // An object that hung has been given up; perhaps the next one works.
 void QuailDriverC::DevStartBatch() {
-    if (!isSimulated_ && !scanner_.IsOpen()) scanner_.Open(BitmapPath(), [&] { Scan().Pause(0); });
+    if (!scanner_.IsOpen()) scanner_.Open(BitmapPath(), [&] { Scan().Pause(0); });
 }
 
 // The object tells of the next sheet a moment after the last one.
@@ -26,7 +25,7 @@ void QuailDriverC::WaitForPaper() {
     const TagLong byHand = GetTagLong("ManualFeed");
     const Deadline patience(static_cast<DWORD>(byHand ? GetTagLong("ManualTimeout") * second : moment));
     while (!DevPaperReady()) {
-        if (isSimulated_ || patience.Passed() || Scan().IsStopRequested()) throw error::NoPage;
+        if (patience.Passed() || Scan().IsStopRequested()) throw error::NoPage;
         Scan().Pause(step);
     }
 }
@@ -88,15 +87,16 @@ static std::optional<BITMAPINFOHEADER> HeaderOf(const std::string& file) {
 void QuailDriverC::DevStartWindow() {
     const std::string path = BitmapPath();
     WaitForPaper();
-    if (!isSimulated_) {
-        DeleteFile(path.c_str());  // the last page must not come again
-        scanner_.Scan(GetRequest(), [&] { Scan().Pause(0); });
-    }
-    hasSheet_ = false;
+    DeleteFile(path.c_str());  // the last page must not come again
+    scanner_.Scan(GetRequest(), [&] { Scan().Pause(0); });
     const auto file = ReadWholeFile(path);
-    if (!isSimulated_) DeleteFile(path.c_str());
+    DeleteFile(path.c_str());
     // The sheet has gone through: without a page of it the scan isn't complete.
-    if (!file || !file->starts_with("BM")) throw isSimulated_ ? error::NoPage : error::PaperJam;
+    TakeOver(file, error::PaperJam);
+}
+
+void QuailDriverC::TakeOver(const std::optional<std::string>& file, int withoutPage) {
+    if (!file || !file->starts_with("BM")) throw withoutPage;
     if (const auto header = HeaderOf(*file)) {
         BitmapInfo(*header).Dump(1);
         if (header->biWidth <= 0 || header->biHeight == 0) throw error::NoPage;  // nothing was scanned
@@ -126,7 +126,27 @@ void QuailDriverC::SendWindowTags() {
 }
 
 void QuailDriverC::DevReadNext(SDKMsgPtr& data) {
-    if (isSimulated_ && GetKeyState(VK_CONTROL) < 0) throw error::PaperJam;  // to see what happens then
     data = std::move(page_.data);
     throw error::EndOfData;
+}
+
+// The bitmap file is the page. It comes once, until somebody has found the feeder empty.
+std::unique_ptr<DevHooks> QuailDriverC::MakeSimulatedPages() {
+    struct Pages final : DevHooks {
+        explicit Pages(QuailDriverC& driver) : driver(driver) {}
+        bool DevPaperReady() override { return std::exchange(hasSheet, true) && GetKeyState(VK_SHIFT) >= 0; }
+        void DevStartWindow() override {
+            if (!DevPaperReady()) throw error::NoPage;
+            hasSheet = false;
+            driver.TakeOver(ReadWholeFile(BitmapPath()), error::NoPage);
+        }
+        void SendWindowTags() override { driver.SendWindowTags(); }
+        void DevReadNext(SDKMsgPtr& data) override {
+            if (GetKeyState(VK_CONTROL) < 0) throw error::PaperJam;  // to see what happens then
+            driver.DevReadNext(data);
+        }
+        QuailDriverC& driver;
+        bool hasSheet = true;
+    };
+    return std::make_unique<Pages>(*this);
 }

@@ -123,8 +123,8 @@ class RuvudazDriverC : public SDKDriverBaseC {
 
     // ---- A scan
 
-    bool HasDemoFeeder() const override { return false; }  // simulation.cpp
-    void PrepareScan() override;                           // scan_start.cpp
+    std::unique_ptr<DevHooks> MakeSimulatedPages() override;  // simulation.cpp
+    void PrepareScan() override;                              // scan_start.cpp
     void DevStartBatch() override;
     bool DevPaperReady() override;
     void DevStartWindow() override;
@@ -225,7 +225,7 @@ class RuvudazDriverC : public SDKDriverBaseC {
     void WaitForSheet();
     void Report(const char* setting, int id, LONG value);  // to the application too
 
-    // read_raw.cpp, read_jpeg.cpp, simulation.cpp
+    // read_raw.cpp, read_jpeg.cpp
     struct PageDots {
         int width = 0;
         int length = 0;
@@ -244,8 +244,6 @@ class RuvudazDriverC : public SDKDriverBaseC {
     void FindJpegSize();
     void GiveHeldJpeg(int side, SDKMsgPtr& data);
     void Deliver(SDKMsgPtr piece, SDKMsgPtr& data);
-    void BeginSimulatedPage();
-    void ReadSimulated(SDKMsgPtr& data);
 
     RuvudazDeviceC device_;
     PreviewPage preview_;
@@ -295,12 +293,6 @@ class RuvudazDriverC : public SDKDriverBaseC {
     std::atomic<bool> isCancelled_ = false;
     bool stopsFeeding_ = false;
     std::optional<TimeoutScope> pageTimeout_;
-
-    struct {
-        std::size_t left = 0;  // bytes
-        int chunk = 0;
-        Stream recording{};  // takes the place of the pattern
-    } simulated_;
 };
 
 inline RuvudazDriverC& Ruvudaz(SDKDriverBaseC* driver) {

@@ -24,17 +24,12 @@ void SwapRedBlue(std::span<std::uint8_t> pixels) {
 }  // namespace
 
 void RuvudazDriverC::DevReadFirst(SDKMsgPtr& data) {
-    if (device_.IsNoDevice())
-        BeginSimulatedPage();
-    else if (sheet_.breaksOff)
-        Scan().OnJobSeparator();
+    if (sheet_.breaksOff) Scan().OnJobSeparator();
     DevReadNext(data);
 }
 
 void RuvudazDriverC::DevReadNext(SDKMsgPtr& data) {
-    if (device_.IsNoDevice())
-        ReadSimulated(data);
-    else if (IsJpeg())
+    if (IsJpeg())
         ReadJpeg(data);
     else
         ReadRaw(data);

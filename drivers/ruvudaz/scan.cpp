@@ -4,7 +4,6 @@
 #include "drivers/ruvudaz/driver.h"
 #include "platform/system/sync.h"
 #include "platform/system/time.h"
-#include "platform/window/input.h"
 
 using namespace ruvudaz;
 
@@ -36,10 +35,6 @@ void RuvudazDriverC::DevStartWindow() {
     StartScanner();
     needsWindow_ = false;
     pageTimeout_.emplace(device_, 60000);
-    if (device_.IsNoDevice()) {
-        if (GetAsyncKeyState(VK_SHIFT) < 0) throw error::NoPage;
-        if (GetAsyncKeyState(VK_CONTROL) < 0) throw error::PaperJam;
-    }
     if (sheet_.isSeparator) HandleSeparator();
 }
 

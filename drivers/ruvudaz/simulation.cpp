@@ -1,61 +1,94 @@
-// Pages of the connection "None", for trying the driver out without a scanner: a test pattern, or a page that
-// somebody has recorded.
+// Pages of the connection "None", for trying the driver out without a scanner: a test pattern, or a page that somebody has
+// recorded. Each step is taken as with a scanner, and the trace shows what that would be told.
 #include <algorithm>
-#include <cstdio>
 
 #include "drivers/ruvudaz/driver.h"
+#include "platform/system/fill_in.h"
 #include "platform/system/ini.h"
+#include "platform/window/input.h"
+#include "platform/window/screen.h"
 
-void RuvudazDriverC::BeginSimulatedPage() {
-    if (IsJpeg()) throw error::NotSimulated;
-    const bool isHostMode = host_.processes;
-    if (isHostMode) {
-        PutTag(tag::SamplesPerPixel, 1);
-        PutTag(tag::BitsPerSample, 8);
-    }
-    const auto bits = static_cast<std::size_t>(isHostMode ? 8 : GetTagLong(tag::BitsPerSample));
-    const auto samples = static_cast<std::size_t>(isHostMode ? 1 : GetTagLong(tag::SamplesPerPixel));
-    const std::size_t line = (static_cast<std::size_t>(GetTagLong(tag::ImageWidth)) * samples * bits + 7) / 8;
-    simulated_ = {.left = line * static_cast<std::size_t>(GetTagLong(tag::ImageLength))};
+std::unique_ptr<DevHooks> RuvudazDriverC::MakeSimulatedPages() {
+    class Pages final : public HooksAround {
+      public:
+        explicit Pages(RuvudazDriverC& driver) : HooksAround(driver), driver_(driver) {}
 
-    if (!GetPrivateProfileInt("Simulate", "RAMScan", 0, settingsFile)) return;
-    char path[40];
-    std::snprintf(path, sizeof(path), "c:\\KorvathRaw%zu%zu.dat", bits, samples);
-    simulated_.recording = OpenStream(path, "rb");
-    if (!simulated_.recording) return;
-    PutTag(tag::ImageWidth, 2432);
-    PutTag(tag::ImageLength, 2451);
-}
-
-void RuvudazDriverC::ReadSimulated(SDKMsgPtr& data) {
-    const std::size_t pieceLength = tables_.simulatedRead;
-    auto chunk = std::make_unique<SDKMsgDataC>(pieceLength);
-    if (simulated_.recording) {
-        const std::size_t size = std::fread(chunk->Data().data(), 1, pieceLength, simulated_.recording.get());
-        chunk->Shorten(size);
-        Deliver(std::move(chunk), data);
-        if (size < pieceLength) throw error::EndOfData;
-        return;
-    }
-    const int number = simulated_.chunk++;
-    const auto bytes = chunk->Data();
-    if (IsImageType(BitonalImage) && !host_.processes) {
-        std::ranges::fill(bytes, number % 2 ? 0xFF : 0x00);
-    } else if (!IsImageType(ColourImage)) {
-        constexpr std::uint8_t greys[] = {0, 17, 51, 85, 119, 255, 119, 85, 51, 17};
-        std::ranges::fill(bytes, greys[number % std::size(greys)]);
-    } else {
-        const bool isBlackFull = GetCapabilities().photometric[ColourImage] == 0;
-        for (std::size_t i = 0; i < bytes.size(); ++i) {
-            const bool isOn = static_cast<int>(i % 3) == number % 3;
-            bytes[i] = isOn != isBlackFull ? 0xFF : 0x00;
+      private:
+        void DevStartWindow() override {
+            HooksAround::DevStartWindow();
+            if (!driver_.Scan().IsSheetStart()) return;
+            if (GetAsyncKeyState(VK_SHIFT) < 0 || IsFeederEmpty()) throw error::NoPage;
+            if (GetAsyncKeyState(VK_CONTROL) < 0) throw error::PaperJam;
         }
-    }
-    const std::size_t size = std::min(simulated_.left, pieceLength);
-    simulated_.left -= size;
-    chunk->Shorten(size);
-    Deliver(std::move(chunk), data);
-    if (simulated_.left > 0) return;
-    CountFourBitGrey(static_cast<int>(GetTagLong(tag::ImageWidth)));
-    throw error::EndOfData;
+
+        // It never is while somebody could hold Shift.
+        bool IsFeederEmpty() {
+            constexpr int fullFeeder = 3;
+            if (HasScreen() || driver_.IsFlatbed() || sheets_++ < fullFeeder) return false;
+            sheets_ = 0;
+            return true;
+        }
+
+        void DevReadFirst(SDKMsgPtr& data) override {
+            if (driver_.IsJpeg()) throw error::NotSimulated;
+            const bool isHostMode = driver_.host_.processes;
+            if (isHostMode) {
+                driver_.PutTag(tag::SamplesPerPixel, 1);
+                driver_.PutTag(tag::BitsPerSample, 8);
+            }
+            const auto number = [&](int id) { return static_cast<std::size_t>(driver_.GetTagLong(id)); };
+            const std::size_t bits = isHostMode ? 8 : number(tag::BitsPerSample);
+            const std::size_t samples = isHostMode ? 1 : number(tag::SamplesPerPixel);
+            left_ = (number(tag::ImageWidth) * samples * bits + 7) / 8 * number(tag::ImageLength);
+            piece_ = 0;
+            recording_.reset();
+            if (GetPrivateProfileInt("Simulate", "RAMScan", 0, settingsFile))
+                recording_ = OpenStream(FillIn("c:\\KorvathRaw%d%d.dat", {bits, samples}), "rb");
+            if (recording_) {
+                driver_.PutTag(tag::ImageWidth, 2432);
+                driver_.PutTag(tag::ImageLength, 2451);
+            }
+            DevReadNext(data);
+        }
+
+        void DevReadNext(SDKMsgPtr& data) override {
+            auto piece = std::make_unique<SDKMsgDataC>(driver_.tables_.simulatedRead);
+            const std::span<std::uint8_t> bytes = piece->Data();
+            const std::size_t size =
+                recording_ ? std::fread(bytes.data(), 1, bytes.size(), recording_.get()) : Draw(bytes);
+            const bool isLast = recording_ ? size < bytes.size() : left_ == 0;
+            piece->Shorten(size);
+            driver_.Deliver(std::move(piece), data);
+            if (!isLast) return;
+            if (!recording_) driver_.CountFourBitGrey(static_cast<int>(driver_.GetTagLong(tag::ImageWidth)));
+            throw error::EndOfData;
+        }
+
+        // Each piece in another tone. Answers how much of it belongs to the page.
+        std::size_t Draw(std::span<std::uint8_t> bytes) {
+            const int number = piece_++;
+            if (driver_.IsImageType(BitonalImage) && !driver_.host_.processes) {
+                std::ranges::fill(bytes, number % 2 ? 0xFF : 0x00);
+            } else if (!driver_.IsImageType(ColourImage)) {
+                constexpr std::uint8_t greys[] = {0, 17, 51, 85, 119, 255, 119, 85, 51, 17};
+                std::ranges::fill(bytes, greys[number % std::size(greys)]);
+            } else {
+                const bool isBlackFull = driver_.GetCapabilities().photometric[ColourImage] == 0;
+                for (std::size_t i = 0; i < bytes.size(); ++i) {
+                    const bool isOn = static_cast<int>(i % 3) == number % 3;
+                    bytes[i] = isOn != isBlackFull ? 0xFF : 0x00;
+                }
+            }
+            const std::size_t size = std::min(left_, bytes.size());
+            left_ -= size;
+            return size;
+        }
+
+        RuvudazDriverC& driver_;
+        int sheets_ = 0;        // that were fed since it was full
+        std::size_t left_ = 0;  // bytes of the page
+        int piece_ = 0;
+        Stream recording_;  // takes the place of the pattern
+    };
+    return std::make_unique<Pages>(*this);
 }

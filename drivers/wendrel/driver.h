@@ -53,8 +53,7 @@ struct FamilyTables {
     int probedLength =
         0;  // inches: longer pages are offered only when the scanner takes a window of this length
     int lengthWithout = 14;  // ... else this is the longest
-    // With the connection "None" there are drawn pages, or each batch fails: as its settings say, else with this.
-    bool hasDemoFeeder = false;
+    // With the connection "None" each batch fails: as its settings say, else with this. 0: there are drawn pages.
     int errorWithoutScanner = error::NoSense;
 };
 
@@ -138,7 +137,7 @@ class WendrelDriverC : public SDKDriverBaseC {
     void OnStackStart() override;  // scan_start.cpp
     void PrepareScan() override;
     void AddStages(PageStages& stages) override;  // control_sheets.cpp
-    bool HasDemoFeeder() const override { return tables_.hasDemoFeeder; }
+    std::unique_ptr<DevHooks> MakeSimulatedPages() override;  // scan_start.cpp
     bool IsMirrored() override { return IsOn("MirrorImage"); }
     // The sheet that waits in the feeder is measured before its scan; none may go before it is.
     bool ScansAhead() override { return (IsHandFed() || !DetectsPageSize()) && SDKDriverBaseC::ScansAhead(); }

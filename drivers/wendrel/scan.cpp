@@ -101,8 +101,7 @@ void WendrelDriverC::EndWaitIfUnwanted() {
 void WendrelDriverC::DevEndWindow() {
     if (Scan().IsDuplex() && Scan().IsFrontSide()) return;
     run_.page = (run_.page + 1) % 256;
-    const bool separatesJobs =
-        IsOn("DetectJobSep") && GetTagLong(tag::ScanAhead) == 1 && !IsHandFed() && !device_.IsNoDevice();
+    const bool separatesJobs = IsOn("DetectJobSep") && GetTagLong(tag::ScanAhead) == 1 && !IsHandFed();
     if (!separatesJobs || run_.isStackDone || device_.HasDocument() || IsSheetInside()) return;
     run_.isStackDone = true;
     Scan().OnJobSeparator();
@@ -118,7 +117,7 @@ bool WendrelDriverC::IsSheetInside() {
 void WendrelDriverC::DevEndBatch() {
     const bool mayHaveFedNext = Scan().IsCancelled() && run_.sheetsLeft != 0;
     if (mayHaveFedNext) CountImprint();  // that sheet has its number already
-    if (!device_.IsNoDevice()) DropRest();
+    DropRest();
 }
 
 void WendrelDriverC::DevCancel() {

@@ -11,6 +11,19 @@ int WendrelDriverC::GetRehearsedError() {
     return 4400 <= number && number <= 4799 ? static_cast<int>(-number) : 0;
 }
 
+std::unique_ptr<DevHooks> WendrelDriverC::MakeSimulatedPages() {
+    struct NoPages final : DevHooks {
+        explicit NoPages(WendrelDriverC& driver) : driver(driver) {}
+        void DevStartBatch() override {
+            const int code = driver.GetRehearsedError();
+            throw code ? code : driver.tables_.errorWithoutScanner;
+        }
+        WendrelDriverC& driver;
+    };
+    if (tables_.errorWithoutScanner == 0) return SDKDriverBaseC::MakeSimulatedPages();
+    return std::make_unique<NoPages>(*this);
+}
+
 // The scanner measures the paper in its feeder, and knows the usual sizes.
 void WendrelDriverC::ChooseDetectedSize() {
     if (!DetectsPageSize() || device_.IsNoDevice()) return;
@@ -42,8 +55,6 @@ void WendrelDriverC::OnStackStart() {
 }
 
 void WendrelDriverC::DevStartBatch() {
-    if (const int code = GetRehearsedError()) throw code;
-    if (device_.IsNoDevice()) throw tables_.errorWithoutScanner;
     CheckScan();
     device_.WaitUntilReady();
     DropRest();
@@ -98,7 +109,7 @@ void WendrelDriverC::ReadAdjustment() {
 // ---- Is there paper?
 
 bool WendrelDriverC::DevPaperReady() {
-    if (IsHandFed() || device_.IsNoDevice()) return true;
+    if (IsHandFed()) return true;
     CatchError([&] { DropRest(); });
     if (!ScansAhead()) WaitWhileBusy();
     return device_.HasDocument();

@@ -3,7 +3,7 @@
 
 #include "kit/scan/scan_hooks.h"
 
-class DemoFeeder final : public DevHooks {
+class DemoFeeder : public DevHooks {
   public:
     explicit DemoFeeder(ScanHooks& driver) : driver_(driver) {}
 

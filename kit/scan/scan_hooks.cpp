@@ -1,10 +1,25 @@
 #include "kit/scan/scan_hooks.h"
 
+#include "kit/device/device.h"
+#include "kit/scan/demo_feeder.h"
 #include "platform/system/sync.h"
 
 ScanHooks::ScanHooks() : scan_(std::make_unique<ScanThread>(*this)) {}
 
 ScanHooks::~ScanHooks() = default;
+
+DevHooks& ScanHooks::Hooks() {
+    return Device().IsNoDevice() ? SimulatedPages() : *this;
+}
+
+DevHooks& ScanHooks::SimulatedPages() {
+    if (!simulatedPages_) simulatedPages_ = MakeSimulatedPages();
+    return *simulatedPages_;
+}
+
+std::unique_ptr<DevHooks> ScanHooks::MakeSimulatedPages() {
+    return std::make_unique<DemoFeeder>(*this);
+}
 
 std::unique_ptr<PageStage> ScanHooks::MakeFilters() {
     return nullptr;

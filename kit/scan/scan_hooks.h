@@ -52,6 +52,25 @@ class DevHooks {
     virtual bool DevPaperReady() { return true; }
 };
 
+// Does what other hooks do, but for those that are overridden.
+class HooksAround : public DevHooks {
+  public:
+    explicit HooksAround(DevHooks& hooks) : hooks_(hooks) {}
+    void DevStartBatch() override { hooks_.DevStartBatch(); }
+    void DevStartWindow() override { hooks_.DevStartWindow(); }
+    void SendWindowTags() override { hooks_.SendWindowTags(); }
+    void DevReadFirst(SDKMsgPtr& data) override { hooks_.DevReadFirst(data); }
+    void DevReadNext(SDKMsgPtr& data) override { hooks_.DevReadNext(data); }
+    void DevEndWindow() override { hooks_.DevEndWindow(); }
+    void DevEndBatch() override { hooks_.DevEndBatch(); }
+    void DevCancel() override { hooks_.DevCancel(); }
+    void DevStopFeeding() override { hooks_.DevStopFeeding(); }
+    bool DevPaperReady() override { return hooks_.DevPaperReady(); }
+
+  private:
+    DevHooks& hooks_;
+};
+
 using PageStages = std::vector<std::unique_ptr<PageStage>>;
 
 // A driver as its scans see it.
@@ -69,11 +88,10 @@ class ScanHooks : public SettingOwner, public DevHooks {
     virtual void BeforeSheet() {}  // on the scan thread; what it throws ends the scan
     virtual void OnScanThreadEnd() {}
 
-    // With the connection "None" the kit feeds three sheets that it draws itself, and calls none of the DevHooks. False:
-    // the driver has pages of its own for it.
-    virtual bool HasDemoFeeder() const { return true; }
-    // Such a page begins, with this many dots and lines as it is fed. The driver may change that, put tags, or throw what a
-    // scanner would report.
+    // Who feeds: the scanner, or with the connection "None" simulated pages.
+    virtual DevHooks& Hooks();
+    // A page that the kit draws begins, with this many dots and lines as it is fed. The driver may change that, put tags, or
+    // throw what a scanner would report.
     virtual void OnDemoPage(int& /*width*/, int& /*lines*/) {}
 
     ScanThread& Scan() { return *scan_; }
@@ -116,9 +134,15 @@ class ScanHooks : public SettingOwner, public DevHooks {
     // Lets the application breathe; a negative answer breaks a wait off.
     virtual int Yield() const { return 0; }
 
+  protected:
+    DevHooks& SimulatedPages();
+    // Three sheets that the kit draws, unless the driver has others.
+    virtual std::unique_ptr<DevHooks> MakeSimulatedPages();
+
   private:
     virtual std::unique_ptr<PageStage> MakeFilters();
     void StopScanAhead() override { scan_->Stop(); }
     int GetPagesAhead() override { return scan_->PagesAhead(); }
+    std::unique_ptr<DevHooks> simulatedPages_;  // once they were asked for
     std::unique_ptr<ScanThread> scan_;
 };

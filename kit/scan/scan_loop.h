@@ -13,6 +13,8 @@
 #include "platform/system/time.h"
 #include "runtime/protocol.h"
 
+class DevHooks;
+
 class ScanLoop {
   public:
     ScanLoop(ScanHooks& driver, SDKQueueC& pages) : driver_(driver), pages_(pages) {}
@@ -68,7 +70,7 @@ class ScanLoop {
     int SidesOfSheet() const { return duplex_ ? 2 : 1; }
 
     ScanHooks& driver_;
-    DevHooks* device_ = nullptr;  // the driver's, or the demo feeder's
+    DevHooks* device_ = nullptr;  // who feeds
     SDKQueueC& pages_;
     std::vector<SDKMsgPtr> held_;  // what this sheet has to say about the next one
     std::vector<SDKMsgPtr> due_;   // ... goes out with that, which may be in another scan

@@ -8,7 +8,6 @@
 #include "kit/device/device.h"
 #include "kit/device/device_claim.h"
 #include "kit/module/catch_error.h"
-#include "kit/scan/demo_feeder.h"
 #include "kit/scan/page_repair.h"
 #include "kit/scan/scan_hooks.h"
 #include "kit/scan/scan_loop.h"
@@ -22,10 +21,9 @@ struct ScanThread::Stage {
 };
 
 struct ScanThread::Work {
-    explicit Work(ScanHooks& driver) : loop(driver, pages), demoFeeder(driver) {}
+    explicit Work(ScanHooks& driver) : loop(driver, pages) {}
     PageQueue pages;
     ScanLoop loop;
-    DemoFeeder demoFeeder;
     std::vector<std::unique_ptr<Stage>> stages;
     std::thread thread;
     bool hasScanCopy = false;
@@ -95,7 +93,7 @@ void ScanThread::Run(int sides, ScanMode mode) {
         const DeviceClaim claim = ClaimPlace(driver_.Device());
         const DeviceUse use(driver_.Device());
         driver_.Device().OnScanThread(true);
-        const int code = CatchError([&] { end = work_->loop.Run(Hooks(), sides, mode); });
+        const int code = CatchError([&] { end = work_->loop.Run(driver_.Hooks(), sides, mode); });
         driver_.Device().OnScanThread(false);
         if (code) throw code;
     });
@@ -171,11 +169,6 @@ bool ScanThread::IsRunning() const {
     return work_->running;
 }
 
-DevHooks& ScanThread::Hooks() {
-    if (driver_.HasDemoFeeder() && driver_.Device().IsNoDevice()) return work_->demoFeeder;
-    return driver_;
-}
-
 // The question is one for the scan thread: this one stands in for it. Flatbeds scan what lies there once.
 bool ScanThread::HasPaper() {
     if (driver_.GetTagLong(tag::ScanType) == scan_type::Flatbed) return false;
@@ -188,7 +181,7 @@ bool ScanThread::HasPaper() {
     const ScanCopy copy(driver_);
     const ScanThreadMark asScanThread(driver_);
     try {
-        return Hooks().DevPaperReady();
+        return driver_.Hooks().DevPaperReady();
     } catch (int code) {
         if (code != error::NoPage) throw;
         return false;

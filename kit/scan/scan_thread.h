@@ -10,7 +10,6 @@
 
 #include "kit/scan/messages.h"
 
-class DevHooks;
 class ScanHooks;
 class SDKQueueC;
 
@@ -85,7 +84,6 @@ class ScanThread {
     SDKQueueC& Output();
     void StartThreads(int sides, ScanMode mode);
     void Run(int sides, ScanMode mode);
-    DevHooks& Hooks();
     void RunStage(Stage& stage, SDKQueueC& input);
 
     ScanHooks& driver_;

@@ -6,7 +6,6 @@
 #include "drivers/ostrel/godwit/commands.h"
 #include "drivers/ostrel/imaging/host_images.h"
 #include "drivers/ostrel/imprinter.h"
-#include "drivers/ostrel/simulated_pages.h"
 
 CapabilityTable GodwitModels();  // models.cpp
 ExportTable GodwitDialogs();     // calibration.cpp
@@ -38,7 +37,7 @@ class GodwitDriverC final : public OstrelFeederC {
     std::vector<ScannerFact> Describe() override;
     void AddStages(PageStages& stages) override;
     void OnStackStart() override;
-    bool HasDemoFeeder() const override { return !SimulatedPages::AreThere(); }
+    std::unique_ptr<DevHooks> MakeSimulatedPages() override;  // simulated_pages.cpp
 
     // configuration.cpp
     void TellEnergySaver(int minutes) override;
@@ -71,11 +70,11 @@ class GodwitDriverC final : public OstrelFeederC {
     void FillImprint(godwit::ScannerConfig& page);
 
     // scan_start.cpp
+    void StartLibrary();
     void SendWindows();
     void StartScanner();
 
     // scan.cpp
-    void SimulatePage();
     void OnDoubleFeed() override;
     bool SwitchesPictures();  // patch sheets do
     bool IsWanted(const godwit::ImageHeader& header);
@@ -94,7 +93,6 @@ class GodwitDriverC final : public OstrelFeederC {
     BothControlLines controlLines_;
     std::array<bool, 2> isSwitched_{};  // by patch sheets, each side
     int overscan_ = 0;                  // 1/1200 inch
-    SimulatedPages simulated_;
 
     // The side at hand
     struct Page {

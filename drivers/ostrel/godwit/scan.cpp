@@ -40,24 +40,10 @@ void GodwitDriverC::DevStartWindow() {
     if (std::abs(CurrentWindow()) > 1) return;  // made of the side's picture, too
     page_ = {};
     received_ = 0;
-    if (device_.IsNoDevice()) return SimulatePage();
     ImageHeader header;
     AwaitHeader(header, GetTagLong("TransportTimeout"), [&] { return IsWanted(header); });
     TakeOver(header);
     picture_ = std::make_unique<SDKMsgDataC>(bytesLeft_);
-}
-
-void GodwitDriverC::SimulatePage() {
-    if (Scan().IsSheetStart()) simulated_.Feed();
-    const SimulatedPages::Page page = simulated_.Read(static_cast<int>(GetTagLong("HipXResolution")));
-    page_.width = page.width;
-    page_.length = page.length;
-    page_.resolution = page.resolution;
-    page_.bits = page.bits;
-    picture_ = std::make_unique<SDKMsgDataC>(page.data.size());
-    std::ranges::copy(page.data, picture_->Data().begin());
-    received_ = page.data.size();
-    bytesLeft_ = 0;
 }
 
 void GodwitDriverC::OnDoubleFeed() {
@@ -186,7 +172,6 @@ void GodwitDriverC::DevEndWindow() {
 // Also behind an error: the next batch finds the scanner free. One that doesn't answer isn't asked again.
 void GodwitDriverC::DevEndBatch() {
     picture_.reset();
-    if (device_.IsNoDevice()) return;
     const TimeoutScope brief(device_, farewellTimeout);
     const int failure = CatchError([&] { items_.StopTransport(); });
     if (failure == error::TimedOut || failure == error::CheckCondition) return;

@@ -17,12 +17,14 @@ std::uint32_t InWholeGroups(std::uint32_t units, std::uint32_t resolution) {
 
 }  // namespace
 
-void GodwitDriverC::DevStartBatch() {
+void GodwitDriverC::StartLibrary() {
     if (!library_) throw error::NoHostLibrary;
     if (library_.Init() != HipDone) throw error::HostLibraryFailed;
     controlLines_ = {};
-    if (device_.IsNoDevice()) return;
+}
 
+void GodwitDriverC::DevStartBatch() {
+    StartLibrary();
     WaitUntilReady();
     ClearScanner();
     SendConfiguration();

@@ -280,6 +280,7 @@ TEST_F(Kestrel, DrawsPagesWithoutAScanner) {
         ASSERT_TRUE(demo.Scan(page)) << demo.ErrorText(demo.end);
         EXPECT_GT(page.data.size(), 100'000u);
     }
+    EXPECT_EQ(demo.ScanAll().size(), 1u);  // the third sheet is the last one where nobody can hold a key
     const HoldKey noPaper(VK_SHIFT);
     DeliveredPage page;
     EXPECT_FALSE(demo.Scan(page));

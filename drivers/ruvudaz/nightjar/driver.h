@@ -3,12 +3,12 @@
 #pragma once
 
 #include <deque>
+#include <memory>
 
 #include "drivers/ruvudaz/tone_curve.h"
 #include "kit/device/engine_blocks.h"
 #include "kit/device/sti_transport.h"
 #include "kit/driver/driver.h"
-#include "kit/scan/demo_feeder.h"
 
 CapabilityTable NightjarModels();             // models.cpp
 std::span<const Setting> NightjarSettings();  // settings.cpp
@@ -32,8 +32,8 @@ class NightjarDriverC final : public SDKDriverBaseC {
     Extent<SDKRatC> GetAreaMaximum(Axis axis) override;
     int LoadGammaFile(SDKTagBaseC* data, SDKTagBaseC* length, HWND owner) override;  // tone.cpp
 
-    // Scans (scan.cpp). Without a scanner the kit's sheets come, behind a lamp that warms up as well
-    bool HasDemoFeeder() const override { return false; }
+    // Scans (scan.cpp)
+    std::unique_ptr<DevHooks> MakeSimulatedPages() override;
     void DevStartBatch() override;
     void DevStartWindow() override;
     void SendWindowTags() override;
@@ -44,10 +44,9 @@ class NightjarDriverC final : public SDKDriverBaseC {
   private:
     enum Side { Front, Back };
 
-    DevHooks& Demo() { return demoFeeder_; }
     void WakeUp();
     void SetWindow();
-    void WaitForLamp();
+    void WaitForLamp(int simulatedWarmUp = 0);  // milliseconds
     void Calibrate();  // calibration.cpp
     SDKMsgPtr ReadBlock(Side side);
 
@@ -56,7 +55,6 @@ class NightjarDriverC final : public SDKDriverBaseC {
 
     NightjarDeviceC device_;
     engine::InquiryData scanner_;  // what it says that it can do
-    DemoFeeder demoFeeder_{*this};
 
     std::array<ToneTable, 3> tones_{};  // red, green, blue
     bool needsCalibration_ = false;     // since it was switched on, or since the last batch

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "drivers/ruvudaz/nightjar/driver.h"
+#include "kit/scan/demo_feeder.h"
 #include "kit/scan/page_repair.h"
 #include "kit/scan/read_piece.h"
 #include "kit/settings/standard_settings.h"
@@ -47,7 +48,6 @@ Extent<SDKRatC> NightjarDriverC::GetAreaMaximum(Axis axis) {
 
 void NightjarDriverC::DevStartBatch() {
     needsCalibration_ = true;
-    if (device_.IsNoDevice()) return WaitForLamp();
     tones_ = MakeToneTables();
 }
 
@@ -64,11 +64,9 @@ void NightjarDriverC::WakeUp() {
     device_.SendCmdWrite(engine::SendCDB(engine::Send::Lamp, std::size(on)), on);
 }
 
-void NightjarDriverC::WaitForLamp() {
-    constexpr int longest = 60'000;  // milliseconds
-    const std::string key = SDKGetModuleBaseName() + ".LampWarmup";
-    const Deadline simulated(
-        device_.IsNoDevice() ? GetPrivateProfileInt("Simulate", key.c_str(), 0, settingsFile) : 0);
+void NightjarDriverC::WaitForLamp(int simulatedWarmUp) {
+    constexpr int longest = 60'000;
+    const Deadline simulated(static_cast<DWORD>(simulatedWarmUp));
     try {
         KeepTrying(longest, {error::NotReady}, [&] {
             constexpr std::uint8_t cold = 2;
@@ -81,17 +79,29 @@ void NightjarDriverC::WaitForLamp() {
     }
 }
 
+// The kit's, behind a lamp that warms up as well.
+std::unique_ptr<DevHooks> NightjarDriverC::MakeSimulatedPages() {
+    struct Pages final : DemoFeeder {
+        explicit Pages(NightjarDriverC& driver) : DemoFeeder(driver), driver(driver) {}
+        void DevStartBatch() override {
+            const std::string key = SDKGetModuleBaseName() + ".LampWarmup";
+            driver.WaitForLamp(
+                static_cast<int>(GetPrivateProfileInt("Simulate", key.c_str(), 0, settingsFile)));
+        }
+        NightjarDriverC& driver;
+    };
+    return std::make_unique<Pages>(*this);
+}
+
 // ---- Each sheet
 
 bool NightjarDriverC::DevPaperReady() {
-    if (device_.IsNoDevice()) return Demo().DevPaperReady();
     std::uint8_t paper[1] = {};
     WithAttempts(2, [&] { device_.SendCmdRead(engine::MediaCheckCDB(), paper); });
     return paper[0] == 1;
 }
 
 void NightjarDriverC::DevStartWindow() {
-    if (device_.IsNoDevice()) return Demo().DevStartWindow();
     if (!Scan().IsSheetStart()) return;  // the back was scanned together with the front
     WakeUp();
     if (!Scan().IsFlatbed() && !DevPaperReady()) throw error::NoPage;
@@ -155,7 +165,6 @@ void NightjarDriverC::SetWindow() {
 
 // Sheets of the feeder are seen from behind.
 void NightjarDriverC::SendWindowTags() {
-    if (device_.IsNoDevice()) return Demo().SendWindowTags();
     SDKDriverBaseC::SendWindowTags();
     PutTag(repair::OutputWidth, static_cast<LONG>(GetTagLong(tag::ImageWidth)));
     PutTag(tag::ImageWidth, scannedWidth_);
@@ -166,7 +175,6 @@ void NightjarDriverC::SendWindowTags() {
 // ---- Its data
 
 void NightjarDriverC::DevReadNext(SDKMsgPtr& data) {
-    if (device_.IsNoDevice()) return Demo().DevReadNext(data);
     const Side side = Scan().IsFrontSide() ? Front : Back;
     const bool comeInTurn = Scan().IsDuplex() && scanner_.Ex5_InterlacedDuplex;
     if (side == Back && comeInTurn) {
@@ -198,5 +206,5 @@ SDKMsgPtr NightjarDriverC::ReadBlock(Side side) {
 // Others may have the scanner between two sheets.
 void NightjarDriverC::DevEndWindow() {
     const bool isLastSide = !Scan().IsDuplex() || !Scan().IsFrontSide();
-    if (isLastSide && !device_.IsNoDevice()) device_.SendCmd(scsi::ReleaseUnitCDB());
+    if (isLastSide) device_.SendCmd(scsi::ReleaseUnitCDB());
 }

@@ -18,7 +18,7 @@ std::unique_ptr<SDKDriverBaseC> CreateDriver() {
         .device = {.names = names, .sense = sense},
         .scanners = scanners,
         .probedLength = 17,
-        .hasDemoFeeder = true,
+        .errorWithoutScanner = 0,
     };
     return std::make_unique<BitternDriverC>(tables);
 }

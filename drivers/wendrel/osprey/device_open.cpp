@@ -42,7 +42,7 @@ static FamilyTables Tables() {
         .scanners = scanners,
         .windowLength = wendrel::SetWindowData().GetLength(),
         .obeysControlSheets = true,
-        .hasDemoFeeder = true,
+        .errorWithoutScanner = 0,
     };
 }
 

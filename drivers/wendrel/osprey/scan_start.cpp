@@ -113,10 +113,8 @@ void OspreyDriverC::CheckSides() {
 
 void OspreyDriverC::DevStartBatch() {
     picture_ = {};
-    if (!Device().IsNoDevice()) {
-        Device().WaitUntilReady();
-        if (!std::exchange(hasToldWear_, true)) TellWear();
-    }
+    Device().WaitUntilReady();
+    if (!std::exchange(hasToldWear_, true)) TellWear();
     WendrelDriverC::DevStartBatch();
     const bool comesInPairs = !plan_.removesBlankPages || GetTagLong(tag::ScanAhead) != 1;
     if (Scan().IsDuplex() && !comesInPairs) PutTag(tag::ScanType, scan_type::Feeder);
