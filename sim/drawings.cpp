@@ -220,6 +220,14 @@ void DrawBarcodePage(cairo_t* page, const std::string& text) {
     Write(page, inch, 240, "DejaVu Serif 11", "The pages behind this one belong to the number above.");
 }
 
+void DrawNumberedFront(cairo_t* page, const std::string& text) {
+    DrawBarcodePage(page, "F" + text);
+}
+
+void DrawNumberedBack(cairo_t* page, const std::string& text) {
+    DrawBarcodePage(page, "B" + text);
+}
+
 // Across the top, as the sheet enters the scanner.
 void DrawPatchPage(cairo_t* page, const std::string& text) {
     const std::string kind = text.empty() ? "2" : text;

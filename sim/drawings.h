@@ -21,6 +21,8 @@ void DrawEndorsement(cairo_t* page, const std::string& text);
 void DrawPhoto(cairo_t* page, const std::string& text);
 void DrawBorderedLetter(cairo_t* page, const std::string& text);  // a dark frame of half an inch
 void DrawBarcodePage(cairo_t* page, const std::string& text);
+void DrawNumberedFront(cairo_t* page, const std::string& text);
+void DrawNumberedBack(cairo_t* page, const std::string& text);
 void DrawPatchPage(cairo_t* page, const std::string& text);
 void DrawSwatches(cairo_t* page, const std::string& text);  // from top to bottom: red, green, blue, black
 

@@ -33,6 +33,7 @@ constexpr Design designs[] = {
     {"border", 8.5, 11, DrawBorderedLetter, DrawNothing, ""},
     {"blank", 8.5, 11, DrawNothing, DrawNothing, ""},
     {"barcode", 8.5, 11, DrawBarcodePage, DrawNothing, ""},
+    {"numbered", 8.5, 11, DrawNumberedFront, DrawNumberedBack, ""},
     {"patch", 8.5, 11, DrawPatchPage, DrawPatchPage, ""},
     {"written", 8.5, 11, DrawPencil, DrawPens, ""},
     {"swatches", 8.5, 11, DrawSwatches, DrawSwatches, ""},

@@ -122,8 +122,7 @@ void CWkEngine::ScanSinglePage(const std::string& fileName, IDispatch** result) 
     };
     Fire(ScanBegins);
     const EndEvent end{*this};
-    const ScannedPage scanned = Worker().ScanAndWait(MakeOrder(), fileName);
-    const ComPtr<IWkPage> page = CreatePageObject(scanned.fileName, scanned.micr);
+    const ComPtr<IWkPage> page = Worker().ScanAndWait(MakeOrder(), fileName);
     if (result) *result = ComPtr<IDispatch>(page).Detach();
     Fire(PageReady, {page});
 }

@@ -408,19 +408,51 @@ TEST_F(Engine, TellsWhatWentWrongAndScansOn) {
     }
 }
 
-TEST_F(Engine, SaysFromWhichPageOnADiskWasFull) {
-    for (const bool isFullBefore : {true, false}) {
-        Application application("filled");
-        PutPaper("letter*30");
-        application.onPage = [] { LimitFiles(10'000); };
-        if (isFullBefore) application.onPage();
-        application.ScanToTheEnd();
-        LimitFiles(RLIM_INFINITY);
-        const std::size_t kept = application.pages.size();
-        EXPECT_EQ(kept == 0, isFullBefore);
-        EXPECT_THAT(application.error,
-                    HasSubstr("\nScan again from page " + std::to_string(kept + 1) + " on.\n"));
-        EXPECT_EQ(FilesIn(application.folder).size(), kept);
+// Whatever ends a stack: it is put in again as the message says.
+TEST_F(Engine, SaysWhichSheetsAreMissing) {
+    constexpr int sheets = 5;
+    const auto registry = [](const char* from, const char* to) {
+        const std::string file = std::getenv("SCANNING_ROOT") + std::string("/registry.txt");
+        std::filesystem::rename(file + from, file + to);
+    };
+    const struct {
+        const char* name;
+        std::function<void()> happen;  // behind the third page
+        std::function<void()> mend;
+    } rows[] = {
+        {"cable", [] { scanner->UnplugAfter(0); }, [] { scanner->PlugIn(); }},
+        {"full disk", [] { LimitFiles(2'000); }, [] { LimitFiles(RLIM_INFINITY); }},
+        {"no page objects", [&] { registry("", ".away"); }, [&] { registry(".away", ""); }},
+    };
+    for (const auto& [name, happen, mend] : rows) {
+        SCOPED_TRACE(name);
+        Application application("missing");
+        application.Set("PAPERSOURCE", "Feeder(Duplex)");
+        std::vector<std::string> codes, expected;
+        for (int first = 1, attempts = 0; first <= sheets && attempts < 5; ++attempts) {
+            std::string stack;
+            for (int sheet = first; sheet <= sheets; ++sheet)
+                stack += (stack.empty() ? "numbered:" : ", numbered:") + std::to_string(sheet);
+            PutPaper(stack);
+            application.onPage = [&, left = attempts ? 0 : 3]() mutable {
+                if (--left == 0) happen();
+            };
+            application.ScanToTheEnd();
+            mend();
+            for (const std::string& page : application.pages) codes.push_back(Picture(page).Barcode());
+            const std::string last = application.pages.empty() ? "" : FileNameOf(application.pages.back());
+            const std::string advice =
+                last.empty() ? "Scan the whole stack again." : "The last page kept is " + last;
+            if (!application.error.empty()) {
+                EXPECT_THAT(application.error, HasSubstr(advice));
+            }
+            first = codes.empty() ? 1 : codes.back().back() - '0' + 1;
+        }
+        for (int sheet = 1; sheet <= sheets; ++sheet)
+            for (const char* side : {"F", "B"}) expected.push_back(side + std::to_string(sheet));
+        EXPECT_EQ(codes, expected);
+        EXPECT_EQ(FilesIn(application.folder).size(), codes.size());
+        application.Set("PAPERSOURCE", "Feeder");
     }
 }
 

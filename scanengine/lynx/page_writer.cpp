@@ -127,7 +127,6 @@ std::shared_future<ResultWord> PageWriter::Write(std::unique_ptr<PageImage> imag
             }
             const ResultWord earlier = before.valid() ? before.get() : 0;
             if (earlier < 0 && result >= 0) DeleteFile(fileName.c_str());
-            kept_ += earlier >= 0 && result >= 0;
             return earlier < 0 ? earlier : result;
         }));
 }

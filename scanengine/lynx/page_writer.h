@@ -2,7 +2,6 @@
 // once while the next ones are being scanned.
 #pragma once
 
-#include <atomic>
 #include <deque>
 #include <future>
 #include <memory>
@@ -48,12 +47,10 @@ class PageWriter {
 
     bool HasFailed() const;
     ResultWord Finish() const;  // the first failure, or 0
-    int PagesKept() const { return kept_; }
 
   private:
     const bool compresses_;
     std::deque<std::shared_future<ResultWord>> pages_;
-    std::atomic<int> kept_ = 0;
 
     std::mutex lock_;
     std::vector<std::unique_ptr<PageImage>> written_;

@@ -72,14 +72,41 @@ std::string MakeUniqueFileName(const std::string& folder) {
     return name;
 }
 
-ComPtr<IWkPage> CreatePageObject(const std::string& fileName, const MicrLine& micr) {
+ComPtr<IWkPage> PageClass::Make(const ScannedPage& scanned) {
     ComPtr<IWkPage> page;
-    HRESULT result = CreateObject("WkFiles.WkPage", page);
-    if (SUCCEEDED(result)) result = page->Load(BStr(SystemPath(fileName)));
+    CLSID id;
+    HRESULT result = class_ ? S_OK : CLSIDFromProgID(BStr("WkFiles.WkPage"), &id);
+    if (!class_ && SUCCEEDED(result))
+        result = CoGetClassObject(id, CLSCTX_ALL, nullptr, IClassFactory::iid,
+                                  reinterpret_cast<void**>(class_.Out()));
+    if (SUCCEEDED(result))
+        result = class_->CreateInstance(nullptr, IWkPage::iid, reinterpret_cast<void**>(page.Out()));
+    if (SUCCEEDED(result)) result = page->Load(BStr(SystemPath(scanned.fileName)));
     if (FAILED(result)) throw CWkException(TEXT_PAGE_FAILED, HexText(result));
-    if (micr.text.empty()) return page;
-    for (const MicrToken& token : SplitMicrLine(micr))
+    if (scanned.micr.text.empty()) return page;
+    for (const MicrToken& token : SplitMicrLine(scanned.micr))
         for (const std::string& name : {EngineText(token.name), EnglishText(token.name)})
             page->put_Token(BStr(name), BStr(token.value));
     return page;
+}
+
+void LastPage::Remember(const ComPtr<IWkPage>& page, bool endsSheet) {
+    const std::lock_guard guard(lock_);
+    page_ = page;
+    endsSheet_ = endsSheet;
+}
+
+// The application may have given the file another name. A last line for helpers stays the last one.
+CWkException LastPage::WithAdvice(const CWkException& failure) {
+    const std::lock_guard guard(lock_);
+    BStr name;
+    if (page_) page_->get_FileName(name.Out());
+    const std::string file = FileNameOf(name.Text());
+    const std::string advice = !page_       ? EngineText(TEXT_SCAN_ALL_AGAIN)
+                               : endsSheet_ ? EngineText(TEXT_SCAN_AGAIN, file)
+                                            : EngineText(TEXT_SCAN_SHEET_AGAIN, file);
+    if (!endsSheet_) page_.Reset();  // he throws it away
+    std::string text = failure.Message();
+    text.insert(text.ends_with(']') ? text.rfind('\n') : text.size(), "\n" + advice);
+    return {failure.Code(), text};
 }

@@ -1,9 +1,12 @@
 // Page files: their names, and the objects that applications get for them.
 #pragma once
 
+#include <mutex>
 #include <string>
 
+#include "platform/com/objects.h"
 #include "scanengine/interfaces.h"
+#include "scanengine/lynx/exception.h"
 #include "scanengine/lynx/micr.h"
 
 // The folder that the application has named, as this machine's path: relative ones are seen from the current
@@ -21,5 +24,32 @@ void ClearLeftovers(const std::string& folder);
 // search through the folder for each new file.
 std::string MakeUniqueFileName(const std::string& folder);
 
-// Creates a "WkFiles.WkPage" for the file and tells it what was read off a cheque.
-ComPtr<IWkPage> CreatePageObject(const std::string& fileName, const MicrLine& micr);
+struct ScannedPage {
+    std::string fileName;  // this machine's path
+    MicrLine micr{};
+    LONG window =
+        0;  // the picture on its sheet: 0 is the front, -1 the back; some scanners take several of a side
+    bool endsSheet = true;  // it is the last of them, or would be: blank sides may be left out
+};
+
+// Makes the "WkFiles.WkPage" that applications get for a file. The class stays, whatever becomes of the registry.
+class PageClass {
+  public:
+    ComPtr<IWkPage> Make(const ScannedPage& page);
+
+  private:
+    ComPtr<IClassFactory> class_;
+};
+
+// What the application has got last, by which users find the sheet that comes next when a scan has broken off.
+class LastPage {
+  public:
+    void Remember(const ComPtr<IWkPage>& page, bool endsSheet);
+    void Forget() { Remember({}, true); }
+    CWkException WithAdvice(const CWkException& failure);  // which sheets have to go in again
+
+  private:
+    std::mutex lock_;
+    ComPtr<IWkPage> page_;
+    bool endsSheet_ = true;
+};

@@ -18,6 +18,9 @@ bool CompressionIsReliable(const std::string& scanner) {
 
 constexpr int messagesPerRound = 10;
 
+enum ScanTypes : LONG { automatic = 0, flatbed = 2, bothSides = 4, backs = 6 };
+constexpr LONG hasFeeder = 1, hasFlatbed = 2, tellsPaper = 0x10000;  // of the feeder
+
 // Asked while a driver waits, for its lamp or for paper; it has no other way to hear of the application.
 class Patience {
   public:
@@ -66,9 +69,18 @@ void CScanSession::BeginScan(bool isSinglePage) {
         hasStack_ = false;
         Abandon();
     }
+    const bool endsWithBack = scanType_ == bothSides || scanType_ == backs;
+    const LONG pictures = GetTag(endsWithBack ? tag::WindowCountBack : tag::WindowCountFront).value_or(1);
+    lastWindow_ = endsWithBack ? -std::max(pictures, 1) : pictures > 1 ? pictures : 0;
     SetTag(tag::ScanAhead, !isSinglePage);
     driver_.record.Send(message::SetLong, tag::YieldProcedure, reinterpret_cast<LPARAM>(&Patience::Yield));
     SetCompression();
+}
+
+// A stack that breaks off has sheets that have to go in again; glass and files haven't.
+bool CScanSession::TakesSheets() const {
+    return scanType_ != flatbed && (GetTag(tag::Feeder).value_or(hasFeeder) & hasFeeder) &&
+           scannerName_ != "SPARROW";
 }
 
 void CScanSession::StopFeeding() {
@@ -109,7 +121,6 @@ bool CScanSession::ScanJob(PageImage& page, const std::string& fileName, bool& m
 // Asks the scanner, where it can tell, before anything moves. The glass gives whatever lies there, once: when it is chosen, or
 // when nothing is and no stack has come from the feeder.
 bool CScanSession::DetectPaper(bool& more) {
-    constexpr LONG hasFeeder = 1, hasFlatbed = 2, tellsPaper = 0x10000, automatic = 0, flatbed = 2;
     if (scannerName_ == "TORVABIC") return true;
     OutputDebugString("Before ScanParam");
     const LONG feeder = GetTag(tag::Feeder).value_or(hasFeeder);

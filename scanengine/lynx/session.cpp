@@ -225,14 +225,12 @@ std::vector<std::string> CScanSession::GetChoiceTexts(int tag) const {
 
 // --- Errors ---
 
-CWkException CScanSession::Failure(ResultWord result, const std::string& context,
-                                   const std::string& advice) const {
+CWkException CScanSession::Failure(ResultWord result, const std::string& context) const {
     const int number = ErrorNumber(result);
     if (number == error::NoAspi) return CWkException(TEXT_NO_ASPI);
     char words[180] = "";
     LW1_GetErrorText(0, HasScanner() ? &driver_.record : nullptr, result, words, sizeof(words));
-    std::string text = Translated(words);  // drivers have done so, the runtime hasn't
-    if (!advice.empty()) text += "\n" + advice;
+    const std::string text = Translated(words);  // drivers have done so, the runtime hasn't
     if (const int known = EngineNumber(number)) return {EngineCode(known), text};
     return {EngineCode(TEXT_SCANNER_FAILED),
             text + "\n" + context + " [" + std::to_string(static_cast<WORD>(number)) + "]"};

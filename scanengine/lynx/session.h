@@ -88,14 +88,16 @@ class CScanSession {
     // whether another one may follow.
     bool ScanJob(PageImage& page, const std::string& fileName, bool& more, const PageWishes& wishes);
     CWkException NoPaper() const;
+    bool TakesSheets() const;
+    bool EndsSheet(LONG window) const { return window == lastWindow_; }
     void StopFeeding();
     void Abandon() { driver_.record.Send(message::Flush); }  // what has been fed is lost
     bool WritesRawPages() const { return writesRawPages_; }
     void CheckResult(ResultWord result, const std::string& context) const {
         if (result < 0) throw Failure(result, context);
     }
-    // The driver's words, `advice` in a line of its own, and for rare failures `context` and the number.
-    CWkException Failure(ResultWord result, const std::string& context, const std::string& advice = {}) const;
+    // The driver's words, and for rare failures `context` and the number in a last line.
+    CWkException Failure(ResultWord result, const std::string& context) const;
     int PagesAhead() const { return GetTag(tag::ScanAheadPages).value_or(0); }  // fed, but not delivered yet
     MicrLine GetMicrLine() const;
 
@@ -146,6 +148,7 @@ class CScanSession {
     std::string scannerName_;    // of the loaded driver
     OpenModule driver_;
     std::optional<LONG> scanType_;  // of the last scan, whatever is chosen meanwhile
+    LONG lastWindow_ = 0;           // the last picture that it takes of a sheet
     bool hasStack_ = false;         // it has brought a page, and not come to its end
     bool hasMicrReader_ = false;
     std::optional<bool> isE13b_ = false;  // nothing: the scanner reads either font

@@ -72,6 +72,11 @@ void TaskThread::Post(Task task) {
     SetEvent(work_->wake);
 }
 
+void TaskThread::PostNext(Task task) {
+    const std::lock_guard guard(work_->lock);
+    work_->tasks.push_front(std::move(task));
+}
+
 TaskThread::Task TaskThread::Work::TakeTask() {
     const std::lock_guard guard(lock);
     if (tasks.empty()) return nullptr;

@@ -18,6 +18,7 @@ class TaskThread {
     TaskThread& operator=(const TaskThread&) = delete;
 
     void Post(Task task);
+    void PostNext(Task task);  // before all others
 
     // These wait, and throw what the task has thrown. The caller serves calls from other threads meanwhile.
     void Do(const Task& task) { Await(task, InTurn, KeepMessages); }

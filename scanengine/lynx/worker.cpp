@@ -1,11 +1,11 @@
 #include "scanengine/lynx/worker.h"
 
+#include <algorithm>
 #include <filesystem>
 
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 #include "platform/window/dialog.h"
-#include "scanengine/lynx/pages.h"
 
 CScanWorker::CScanWorker(Listeners& listeners, bool isSilent) : listeners_(listeners), isSilent_(isSilent) {
     scanThread_.Do([this] { session_.emplace(); });
@@ -24,41 +24,64 @@ void CScanWorker::PostScan(const ScanOrder& order) {
     });
 }
 
-// A batch is told from its beginning to its end, a single page only when it has failed.
+// The pages of a scan on their way to the application. The event thread's.
+struct CScanWorker::Delivery {
+    std::vector<ScannedPage> sheet;       // more of it may come
+    std::optional<CWkException> failure;  // the first one
+    bool hasPages = false;                // the application has some
+    std::atomic<bool> hasFailed = false;  // anybody's
+};
+
+// A batch is told from its beginning to its end, a single page only when it has failed. When a stack breaks off, whatever has
+// ended it, the user hears which sheets have to go in once more.
 void CScanWorker::RunScan(const ScanOrder& order, int stopsBefore) {
-    if (!order.isSinglePage) Tell([this] { listeners_.Fire(ScanBegins); });
+    const auto delivery = std::make_shared<Delivery>();
+    if (!order.isSinglePage)
+        Tell([this] {
+            lastPage_.Forget();
+            listeners_.Fire(ScanBegins);
+        });
+    std::optional<CWkException> failure;
+    bool hasBegun = false;
     try {
-        ScanBatch(order, stopsBefore);
+        Prepare(order, order.folder);
+        hasBegun = true;
+        ScanBatch(order, stopsBefore, delivery);
     } catch (...) {
-        Tell([this, error = CaughtException()] { FireError(error); });
-        if (session_->HasScanner()) session_->Abandon();
+        failure = CaughtException();
     }
-    Tell([this, isSinglePage = order.isSinglePage] {
-        const bool hasPage = std::exchange(hasToldPage_, false);
-        if (!isSinglePage || !hasPage) listeners_.Fire(ScanEnds);
+    if (hasBegun && (failure || delivery->hasFailed)) session_->Abandon();
+    const bool missesSheets = hasBegun && session_->TakesSheets();
+    Tell([this, delivery, failure] {
+        if (!delivery->failure) delivery->failure = failure;
+        if (!delivery->failure) HandOver(*delivery, std::exchange(delivery->sheet, {}));
+    });
+    Tell([this, delivery, missesSheets] {
+        for (const ScannedPage& page : delivery->sheet) DeleteFile(page.fileName.c_str());
+        if (!delivery->failure) return;
+        FireError(missesSheets ? lastPage_.WithAdvice(*delivery->failure) : *delivery->failure);
+    });
+    Tell([this, delivery, isSinglePage = order.isSinglePage] {
+        if (!isSinglePage || !delivery->hasPages) listeners_.Fire(ScanEnds);
     });
 }
 
-// Sheets are drawn in while earlier pages are being written. When that fails, whatever ended the scan, the user hears
-// which of them have to go in once more.
-void CScanWorker::ScanBatch(const ScanOrder& order, int stopsBefore) {
-    Prepare(order, order.folder);
+// Sheets are drawn in while earlier pages are being written.
+void CScanWorker::ScanBatch(const ScanOrder& order, int stopsBefore,
+                            const std::shared_ptr<Delivery>& delivery) {
     PageWriter writer(!session_->WritesRawPages());
     std::exception_ptr failure;
     try {
-        TakePages(order, stopsBefore, writer);
+        TakePages(order, stopsBefore, writer, delivery);
     } catch (...) {
         failure = std::current_exception();
     }
-    if (const ResultWord written = writer.Finish(); written < 0) {
-        const std::string next = std::to_string(writer.PagesKept() + 1);
-        throw session_->Failure(written, order.folder,
-                                order.isSinglePage ? "" : EngineText(TEXT_SCAN_AGAIN, next));
-    }
+    session_->CheckResult(writer.Finish(), order.folder);
     if (failure) std::rethrow_exception(failure);
 }
 
-void CScanWorker::TakePages(const ScanOrder& order, int stopsBefore, PageWriter& writer) {
+void CScanWorker::TakePages(const ScanOrder& order, int stopsBefore, PageWriter& writer,
+                            const std::shared_ptr<Delivery>& delivery) {
     bool isStopped = false;
     const auto isDropped = [&] {
         if (!isStopped && stops_ != stopsBefore) {
@@ -69,40 +92,51 @@ void CScanWorker::TakePages(const ScanOrder& order, int stopsBefore, PageWriter&
     };
     const auto isWanted = [&] { return !isDropped() && !(isStopped && session_->PagesAhead() == 0); };
     for (bool more = true; more && isWanted();) {
-        ScannedPage page{MakeUniqueFileName(order.folder), {}};
+        ScannedPage page{MakeUniqueFileName(order.folder)};
         auto image = writer.NewPage();
         if (!session_->ScanJob(*image, page.fileName, more, {isWanted, isDropped})) break;
         if (isStopped && image->Size() == 0) break;  // the driver heard of it before it drew in the sheet
-        page.micr = session_->GetMicrLine();
+        Describe(page, *image);
         const auto written = writer.Write(std::move(image), page.fileName);
-        Tell([this, page, written] {
-            if (written.get() < 0) return;
-            const auto object = CreatePageObject(page.fileName, page.micr);
-            hasToldPage_ = true;  // before the application can release the control
-            listeners_.Fire(PageReady, {object});
+        Tell([this, delivery, page, written] {
+            if (written.get() >= 0) Deliver(*delivery, page);
         });
-        more = more && !order.isSinglePage && !writer.HasFailed();
+        more = more && !order.isSinglePage && !writer.HasFailed() && !delivery->hasFailed;
     }
 }
 
-ScannedPage CScanWorker::ScanAndWait(const ScanOrder& order, const std::string& fileName) {
-    ScannedPage page;
-    page.fileName = fileName.empty() ? MakeUniqueFileName(order.folder)
-                                     : std::filesystem::absolute(LinuxPath(fileName)).string();
-    scanThread_.Do([&, stopsBefore = stops_.load()] {
-        try {
-            ScanSinglePage(order, stopsBefore, page);
-        } catch (...) {
-            // The page that nobody waits for any more may still come: it isn't the next one.
-            if (stops_ != stopsBefore && session_->HasScanner()) session_->Abandon();
-            throw;
-        }
-    });
-    return page;
+void CScanWorker::Describe(ScannedPage& page, const PageImage& image) const {
+    page.micr = session_->GetMicrLine();
+    page.window = image.Tag(tag::Window);
+    page.endsSheet = session_->EndsSheet(page.window);
 }
 
-void CScanWorker::ScanSinglePage(const ScanOrder& order, int stopsBefore, ScannedPage& page) {
-    Prepare(order, std::filesystem::path(page.fileName).parent_path());
+ComPtr<IWkPage> CScanWorker::ScanAndWait(const ScanOrder& order, const std::string& fileName) {
+    ScannedPage page{fileName.empty() ? MakeUniqueFileName(order.folder)
+                                      : std::filesystem::absolute(LinuxPath(fileName)).string()};
+    bool takesSheets = false;
+    try {
+        scanThread_.Do([&, stopsBefore = stops_.load()] {
+            try {
+                Prepare(order, std::filesystem::path(page.fileName).parent_path());
+                takesSheets = session_->TakesSheets();
+                ScanSinglePage(stopsBefore, page);
+            } catch (...) {
+                // The page that nobody waits for any more may still come: it isn't the next one.
+                if (stops_ != stopsBefore && session_->HasScanner()) session_->Abandon();
+                throw;
+            }
+        });
+        const ComPtr<IWkPage> object = PageClass().Make(page);
+        lastPage_.Remember(object, page.endsSheet);
+        return object;
+    } catch (...) {
+        const CWkException failure = CaughtException();
+        throw takesSheets && failure.Code() != NoPageFound ? lastPage_.WithAdvice(failure) : failure;
+    }
+}
+
+void CScanWorker::ScanSinglePage(int stopsBefore, ScannedPage& page) {
     const auto isWanted = [&] { return !isClosing_ && stops_ == stopsBefore; };
     bool more = false;
     PageImage image;
@@ -111,7 +145,7 @@ void CScanWorker::ScanSinglePage(const ScanOrder& order, int stopsBefore, Scanne
         throw session_->NoPaper();
     }
     session_->CheckResult(WritePage(image, page.fileName, !session_->WritesRawPages()), page.fileName);
-    page.micr = session_->GetMicrLine();
+    Describe(page, image);
 }
 
 // A folder that can't take pages is noticed before the scanner has moved any paper.
@@ -140,13 +174,46 @@ bool CScanWorker::RunSetup(HWND owner, SetupKind kind, Paper& paper) {
 
 // --- Events ---
 
-void CScanWorker::Tell(std::function<void()> fire) {
+void CScanWorker::Tell(std::function<void()> fire, bool isNext) {
     if (isSilent_) return;
-    eventThread_.Post([this, fire = std::move(fire)] {
+    const auto task = [this, fire = std::move(fire)] {
         try {
             fire();
         } catch (...) {
             FireError(CaughtException());
         }
-    });
+    };
+    isNext ? eventThread_.PostNext(task) : eventThread_.Post(task);
+}
+
+// The pages of a sheet go together: it can only be scanned again as a whole.
+void CScanWorker::Deliver(Delivery& delivery, const ScannedPage& page) {
+    std::vector<ScannedPage>& sheet = delivery.sheet;
+    std::vector<ScannedPage> ready;
+    if (std::ranges::count(sheet, page.window, &ScannedPage::window)) ready.swap(sheet);
+    sheet.push_back(page);
+    if (page.endsSheet) std::ranges::move(std::exchange(sheet, {}), std::back_inserter(ready));
+    HandOver(delivery, ready);
+}
+
+// Each page in a task of its own: the application may release the control when it hears of one.
+void CScanWorker::HandOver(Delivery& delivery, const std::vector<ScannedPage>& pages) {
+    std::vector<ComPtr<IWkPage>> objects;
+    try {
+        if (delivery.failure) throw *delivery.failure;
+        for (const ScannedPage& page : pages) objects.push_back(pageClass_.Make(page));
+    } catch (...) {
+        delivery.failure = CaughtException();
+        delivery.hasFailed = true;
+        delivery.sheet.insert(delivery.sheet.end(), pages.begin(), pages.end());
+        return;
+    }
+    delivery.hasPages |= !pages.empty();
+    for (std::size_t page = pages.size(); page-- > 0;) {
+        const auto fire = [this, object = objects[page], endsSheet = pages[page].endsSheet] {
+            lastPage_.Remember(object, endsSheet);
+            listeners_.Fire(PageReady, {object});
+        };
+        Tell(fire, true);
+    }
 }

@@ -9,6 +9,7 @@
 #include "platform/com/server.h"
 #include "platform/window/input.h"
 #include "scanengine/interfaces.h"
+#include "scanengine/lynx/pages.h"
 #include "scanengine/lynx/session.h"
 #include "scanengine/lynx/task_thread.h"
 
@@ -17,11 +18,6 @@ struct ScanOrder {
     std::string folder;
     Paper paper;
     bool isSinglePage = false;
-};
-
-struct ScannedPage {
-    std::string fileName;  // this machine's path
-    MicrLine micr;
 };
 
 class CScanWorker {
@@ -35,7 +31,7 @@ class CScanWorker {
 
     void PostScan(const ScanOrder& order);
     // One page, into the named file or, without a name, into a new one.
-    ScannedPage ScanAndWait(const ScanOrder& order, const std::string& fileName);
+    ComPtr<IWkPage> ScanAndWait(const ScanOrder& order, const std::string& fileName);
     // A batch takes no further sheet; who waits for a page waits no longer.
     void Stop() { ++stops_; }
 
@@ -53,12 +49,17 @@ class CScanWorker {
 
   private:
     void RunScan(const ScanOrder& order, int stopsBefore);
-    void ScanBatch(const ScanOrder& order, int stopsBefore);
-    void TakePages(const ScanOrder& order, int stopsBefore, PageWriter& writer);
-    void ScanSinglePage(const ScanOrder& order, int stopsBefore, ScannedPage& page);  // its file has a name
+    struct Delivery;
+    void ScanBatch(const ScanOrder& order, int stopsBefore, const std::shared_ptr<Delivery>& delivery);
+    void TakePages(const ScanOrder& order, int stopsBefore, PageWriter& writer,
+                   const std::shared_ptr<Delivery>& delivery);
+    void ScanSinglePage(int stopsBefore, ScannedPage& page);  // its file has a name
+    void Describe(ScannedPage& page, const PageImage& image) const;
     void Prepare(const ScanOrder& order, const std::string& folder);
 
-    void Tell(std::function<void()> fire);
+    void Tell(std::function<void()> fire, bool isNext = false);
+    void Deliver(Delivery& delivery, const ScannedPage& page);
+    void HandOver(Delivery& delivery, const std::vector<ScannedPage>& pages);
     void FireError(const CWkException& error) {
         listeners_.Fire(ScanError, {error.Message(), LONG{error.Code()}});
     }
@@ -68,7 +69,8 @@ class CScanWorker {
     std::atomic<bool> isClosing_ = false;
     std::atomic<int> stops_ = 0;  // so far; a scan ends at the first one after its order
 
-    bool hasToldPage_ = false;  // in this scan; the event thread's
+    LastPage lastPage_;
+    PageClass pageClass_;  // the event thread's
     TaskThread eventThread_;
     std::optional<CScanSession> session_;  // the scan thread's
     TaskThread scanThread_;                // ends first: its last words are still heard

@@ -178,6 +178,11 @@ TEST(Capture, ScansUntilTheFeederIsEmptyOrItsUserHasEnough) {
     EXPECT_THAT(outcome.text, HasSubstr("2552 x 3300 pixels, color"));
     EXPECT_EQ(count(), 10);
 
+    ASSERT_EQ(Type("sample_scanner colour 'Paper=blank, letter'").exitCode, 0);
+    EXPECT_THAT(Type("trap '' XFSZ; ulimit -f 300; " + capture).text, HasSubstr("kept is page-012.tif."));
+    std::filesystem::remove(folder / "page-011.tif");
+    std::filesystem::remove(folder / "page-012.tif");
+
     outcome = Type(capture + " --single");
     EXPECT_THAT(outcome.text, HasSubstr("1 page scanned"));
     EXPECT_EQ(count(), 11);
