@@ -47,6 +47,8 @@ class SDKDevC {
     virtual void Rescan() {}
     virtual void SetConnection(const std::string& /*text*/) {}
     virtual void ReleaseConnection() {}
+    // When nobody answers at the chosen connection. False: another scanner does, or no place has this number any more.
+    virtual bool MayBeSwitchedOff() const { return true; }
     // Names the connected scanner as every driver would, so that one at a time works with it (device_claim.h). Empty when
     // others can't reach it, or when the driver sees to that in a way of its own.
     virtual std::string Place() const { return ""; }

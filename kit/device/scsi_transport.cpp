@@ -102,25 +102,29 @@ void SDKScsiC::SetConnection(const std::string& text) {
     if (noDevice_) return;
     const auto address = ParseScannerAddress(text);
     address_ = address.value_or(ScannerAddress{});
+    isPlace_ = false;
     if (!address) throw error::NothingThere;
     inquiry_.clear();
     maxTransfer_ = 0xFFFFFFFF;
-    if (library_) InquireAdapter();
+    isPlace_ = library_ && InquireAdapter();
 }
 
-void SDKScsiC::InquireAdapter() {
+// False: there is none with this number.
+bool SDKScsiC::InquireAdapter() {
     AspiAdapterInquiry inquiry;
     inquiry.adapter = static_cast<BYTE>(address_.adapter);
-    if (library_->send(&inquiry) != aspi::Done || version_ < newAspi) return;
+    if (library_->send(&inquiry) != aspi::Done) return false;
+    if (version_ < newAspi) return true;
 
     // These name a limit that isn't theirs.
     const std::string identifier = ToLower({inquiry.identifier, sizeof inquiry.identifier});
-    if (identifier.starts_with("adpu160m") || identifier.starts_with("kf650")) return;
+    if (identifier.starts_with("adpu160m") || identifier.starts_with("kf650")) return true;
 
     DWORD pages = 0;
     for (int i = 3; i >= 0; --i) pages = pages << 8 | inquiry.maxPages[i];
     const DWORD limit = (pages - 1) * 4096;
     if (limit != 0) maxTransfer_ = std::min<std::size_t>(maxTransfer_, limit);
+    return true;
 }
 
 int SDKScsiC::SetTimeout(int milliseconds) {

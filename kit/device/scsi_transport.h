@@ -39,6 +39,7 @@ class SDKScsiC : public SDKDevC {
     void SetConnection(
         const std::string& text) override;  // "None" or an address: "SCSI 3", "SCSI 1-3", "SCSI 1-3:2"
     std::string Place() const override { return noDevice_ ? "" : ScannerAddressText(address_, true); }
+    bool MayBeSwitchedOff() const override { return isPlace_ && inquiry_.empty(); }
     int SetTimeout(int milliseconds) override;
     void BeginConnections() override;
     bool NextConnection(std::string& text, std::string& description) override;
@@ -139,7 +140,7 @@ class SDKScsiC : public SDKDevC {
 
     bool HasRefused() const;
     bool IsHalfInquiry(const SDKCmdC& command, std::span<const std::uint8_t> answer) const;
-    void InquireAdapter();
+    bool InquireAdapter();
     bool TellTimeout();
     void FillRequest(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Direction direction,
                      std::shared_ptr<void> owner);
@@ -158,5 +159,6 @@ class SDKScsiC : public SDKDevC {
     std::size_t maxTransfer_ = 0xFFFFFFFF;
     int senseLength_ = 14;
     std::vector<std::uint8_t> inquiry_;
+    bool isPlace_ = false;  // the chosen connection names an adapter that is there
     mutable std::recursive_timed_mutex commandLock_;
 };

@@ -83,11 +83,12 @@ void SDKSTIPassthroughC::SetConnection(const std::string& text) {
 }
 
 void SDKSTIPassthroughC::OpenStillImage(const std::string& name, bool local) {
-    noDevice_ = false;
+    noDevice_ = isListed_ = false;
     const bool isOneDigit = habits_.name == StiName::Place && name.size() == 1;
     const std::string wanted = isOneDigit ? "0" + name : name;
     for (const StiScanner& scanner : Io().Scanners()) {
         if (scanner.local != local || !EqualNoCase(NameOf(scanner), wanted) || !Offers(scanner)) continue;
+        isListed_ = true;
         if (Io().Open(scanner, timeout_)) return;
         if (!CommandThatOpensScanner().empty()) throw error::ScannerClosed;
         throw Io().IsTaken() ? error::DriverBusy : error::NoDevice;
@@ -98,6 +99,12 @@ void SDKSTIPassthroughC::OpenStillImage(const std::string& name, bool local) {
 void SDKSTIPassthroughC::ReleaseConnection() {
     connection_.clear();
     if (io_) io_->Close();
+}
+
+// Numbers change when others come and go, names don't.
+bool SDKSTIPassthroughC::MayBeSwitchedOff() const {
+    if (!stillImage_) return SDKScsiC::MayBeSwitchedOff();
+    return !hasAnswered_ && (isListed_ || habits_.name == StiName::Model);
 }
 
 // A scanner that was chosen by its name is the right one. While the user hasn't chosen yet, it is what it says it is. Where

@@ -36,6 +36,7 @@ class SDKSTIPassthroughC : public SDKScsiC {
     void Rescan() override;
     void SetConnection(const std::string& text) override;  // "STI - " or "NET - " and a name, or as over SCSI
     void ReleaseConnection() override;
+    bool MayBeSwitchedOff() const override;
     std::string Place() const override { return stillImage_ ? connection_ : SDKScsiC::Place(); }
     void BeginConnections() override;
     bool NextConnection(std::string& text, std::string& description) override;
@@ -72,6 +73,7 @@ class SDKSTIPassthroughC : public SDKScsiC {
     std::vector<const StiScanner*> candidates_;  // for NextConnection, the next one last
     bool listsScsi_ = false;
     bool foundStillImage_ = false;
+    bool isListed_ = false;     // the chosen one, by its number or name
     bool hasAnswered_ = false;  // to INQUIRY: the scanner that NextConnection has found last
     bool isReserved_ = false;   // for others, as the last command has told
 };

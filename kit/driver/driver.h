@@ -236,7 +236,6 @@ class SDKDriverBaseC : public ScanHooks {
     void FindScanner();
     bool ConnectScanner();
     bool ChooseOnlyScanner();
-    bool HasChosenScanner();
     void SetUpHelp(int model);
 
     SDKDevC noDevice_;

@@ -128,6 +128,21 @@ TEST_F(Driver, TakesTheOnlyScannerWithoutAQuestion) {
     EXPECT_EQ(GetText(message::GetText, tag::ScannerId, 100), "TS-20");
 }
 
+// Beside another model, whether its place isn't known yet, is empty now or has become the other one's.
+TEST_F(Driver, TakesTheOnlyScannerOfTheChosenModelWithoutAQuestion) {
+    PlugIn("TS-20", "letter");
+    sim::FindScanner("TS-10")->PlugIn();
+    for (const char* place : {"", "SCSI 1-2", "SCSI 1"}) {
+        WriteIniValues("testdriver", {{"Model", "TS-20"}, {"Connection", place}}, "setscan.ini");
+        OpenAndStart();
+        EXPECT_EQ(GetText(message::GetText, tag::ScannerId, 100), "TS-20") << place;
+        EXPECT_EQ(ReadIniText("testdriver", "Connection", "", "setscan.ini"), "SCSI 2") << place;
+        LW1_CloseModule(&driver);
+    }
+    sim::FindScanner("TS-10")->Unplug();
+    EXPECT_THAT(user.messages(), testing::IsEmpty());
+}
+
 TEST_F(Driver, AsksOnceWhenThereIsNoScanner) {
     int asked = 0;
     user.onEveryDialog([&](HWND dialog) {

@@ -11,6 +11,7 @@
 #include "platform/window/input.h"
 #include "platform/window/window.h"
 #include "runtime/lw1.h"
+#include "runtime/scanner_choice.h"
 
 namespace {
 
@@ -91,11 +92,8 @@ void SDKDriverBaseC::FindScanner() {
         }
     };
     bool hasAsked = false;
-    for (int automatic = 0; !succeeds(&SDKDriverBaseC::ConnectScanner);) {
-        if (succeeds(&SDKDriverBaseC::ChooseOnlyScanner)) {
-            if (++automatic > 10) throw lastError;
-            continue;
-        }
+    while (!succeeds(&SDKDriverBaseC::ConnectScanner)) {
+        if (succeeds(&SDKDriverBaseC::ChooseOnlyScanner)) continue;
         if (std::exchange(hasAsked, true)) throw lastError;
         startClaim_ = {};  // while the user thinks, others may scan
         pages_->Flush();
@@ -137,34 +135,41 @@ bool SDKDriverBaseC::ConnectScanner() {
     return true;
 }
 
-// Looks for scanners. A single one needs no question, unless nobody knows whether it is there, or the user has chosen
-// another one, which may be switched off.
+// Looks for scanners. The only one of the wanted model needs no question, also when its place has got another number since
+// others have come or gone; unless nobody knows whether it is there, or the user has chosen another one, which may be
+// switched off.
 bool SDKDriverBaseC::ChooseOnlyScanner() {
     SDKTagBaseC* configuration = FindTag(tag::Configuration);
-    if (!configuration || HasChosenScanner()) return false;
+    SDKTagBaseC& scannerId = GetTag(tag::ScannerId);
+    const ScannerChoice chosen{ReadDriverSetting("Model"), ReadDriverSetting("Connection")};
+    const std::string wanted = scannerId.GetAscii().empty() ? chosen.model : scannerId.GetAscii();
+    const std::vector<ModelName> models = ModelNames();
+    const auto isWanted = [&](const ModelName& model) { return EqualNoCase(model.name, wanted); };
+    const auto model = std::ranges::find_if(models, isWanted);
+    const bool isChosen =
+        model != models.end() && EqualNoCase(wanted, chosen.model) && !chosen.connection.empty();
+    if (!configuration || (isChosen && Device().MayBeSwitchedOff())) return false;
+
     ScannerList& list = GetScannerList();
     const bool acceptedAnything = std::exchange(list.acceptsAnything, false);
-    const TextItems scanners = configuration->GetChoice().GetTextItems();
-    const std::vector<ModelName> models = ModelNames();
-    const bool isOnlyOne = scanners && scanners->size() == 1 && !scanners->front().flag;
-    const auto model =
-        isOnlyOne ? std::ranges::find(models, scanners->front().value, &ModelName::number) : models.end();
-    if (model == models.end()) {
+    const TextItems found = configuration->GetChoice().GetTextItems();
+    std::vector<SDKAsciiChoiceItemC> scanners = found ? *found : std::vector<SDKAsciiChoiceItemC>();
+    const auto isOther = [&](const auto& scanner) {
+        return model != models.end() && scanner.value != model->number;
+    };
+    if (isChosen || !std::ranges::all_of(scanners, isOther)) std::erase_if(scanners, isOther);
+    const bool isOnlyOne = scanners.size() == 1 && !scanners.front().flag;
+    const auto only = isOnlyOne ? ScannerChoice::Parse(scanners.front().text) : std::nullopt;
+    const bool wasTried =
+        only && EqualNoCase(only->model, wanted) && EqualNoCase(only->connection, chosen.connection);
+    if (!only || wasTried) {
         list.isListed = false;
         return false;
     }
-    configuration->SetAscii(scanners->front().text);
-    GetTag(tag::ScannerId).SetAscii(model->name);
+    configuration->SetAscii(only->Text());
+    scannerId.SetAscii(only->model);
     list.acceptsAnything = acceptedAnything;
     return true;
-}
-
-bool SDKDriverBaseC::HasChosenScanner() {
-    const std::string wanted = GetTag(tag::ScannerId).GetAscii(), chosen = ReadDriverSetting("Model");
-    const bool isKnown = std::ranges::any_of(
-        ModelNames(), [&](const ModelName& model) { return EqualNoCase(model.name, chosen); });
-    return isKnown && !ReadDriverSetting("Connection").empty() &&
-           (wanted.empty() || EqualNoCase(wanted, chosen));
 }
 
 void SDKDriverBaseC::ReconnectScanner() {

@@ -294,6 +294,22 @@ TEST_F(Stack, ComesFromTheDriversOwnScannerWhateverElseIsThere) {
     EXPECT_EQ(Chosen(), own);
     Refill("letter");
     EXPECT_EQ(host->ScanAll().size(), 2u) << host->ErrorText(host->end);
+    // Its place had another number while others were there or weren't there yet.
+    static const std::map<std::string, std::vector<const char*>> numbers{
+        {"bunting", {"STI - 0001", "STI - 0007"}},
+        {"fulmar", {"STI - 0001", "STI - 0007"}},
+        {"curlew", {"STI - 01", "STI - 07"}},
+        {"dunlin", {"STI - 01", "STI - 07"}},
+        {"godwit", {"STI - 01", "STI - 07"}}};
+    std::vector<const char*> places{"SCSI 1-2"};
+    if (const auto own = numbers.find(driverName); own != numbers.end())
+        places.insert(places.end(), own->second.begin(), own->second.end());
+    for (const char* before : places) {
+        Close();
+        Choose(before);
+        Start();
+        EXPECT_EQ(Chosen(), own) << before;
+    }
     for (const auto& other : others) other->Unplug();
 }
 
