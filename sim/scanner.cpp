@@ -404,7 +404,9 @@ void Scanner::Handle(Command& command) {
 
     const auto known = operations_.find(operation);
     if (known == operations_.end()) throw sense::InvalidOperation;
-    if (command.size() != known->second.length) throw sense::InvalidCommandField;
+    if (command.size() != known->second.length)
+        Refuse(sense::InvalidCommandField, "it has " + std::to_string(known->second.length) + " bytes, not " +
+                                               std::to_string(command.size()));
     if (command.Byte(1) & 0xE0) throw sense::NoSuchUnit;
     CheckBits(command, known->second.bits, sense::InvalidCommandField, "the command");
     if (const auto answer = answers_.find(operation);

@@ -10,7 +10,8 @@
 //     };
 //     ImprintText text(elements);
 //     text.value = 42;
-//     if (!text.Parse("Paid %05S on %2Y")) throw invalidText;
+//     if (wanted.empty()) return;  // an empty text is told as a wrong one, on paper, too
+//     if (!text.Parse(wanted)) throw invalidText;  // "Paid %05S on %2Y"
 //     const auto line = text.Render(40);  // "Paid 00042 on 2004/05/25"; nothing: it is longer, or the counter is
 //     text.Advance();
 //

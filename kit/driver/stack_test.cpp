@@ -715,6 +715,7 @@ TEST_F(Numbers, ThatCantBeKeptAreTold) {
         EXPECT_EQ(host->end, error::WriteFailed) << host->ErrorText(host->end);
         EXPECT_EQ(host->ScanAll().size(), 0u) << "The number of the last sheet is still not kept.";
         setrlimit(RLIMIT_FSIZE, &room);
+        ASSERT_FALSE(scanner->Printed().empty()) << "The simulated scanner has printed nothing.";
         const int last = NumberIn(scanner->Printed().back());
         if (beginsAnew) host->driver.Send(message::Start);
         EXPECT_THAT(Print(*host), testing::ElementsAre(testing::Gt(last), testing::Gt(last + 1)))
