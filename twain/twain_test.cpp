@@ -481,6 +481,7 @@ TEST_F(TwainSource, AnnouncesEachPageInItsBatch) {
     EXPECT_TRUE(PeekMessage(&message, 0, 0, 0, PM_REMOVE));  // wakes who has no window, too
     EXPECT_EQ(application.Hear(message), MSG_XFERREADY);
     application.Disable();
+    EXPECT_FALSE(application.Enable(false));                 // and takes nothing away
 }
 
 // Asking for another way between two strips doesn't give the sheet up.

@@ -75,7 +75,7 @@ struct Manager {
     TW_UINT32 lastId = 0;
     TW_UINT16 condition = TWCC_SUCCESS;
     std::map<TW_UINT32, std::unique_ptr<LoadedSource>> open;
-    std::map<TW_UINT32, Application> listeners;           // of the open sources
+    std::map<TW_UINT32, TW_UINT32> owners;                // the applications that have opened them
     std::map<TW_UINT32, std::deque<TW_UINT16>> messages;  // from sources, until the application looks
     std::vector<Found> found;
     std::size_t listed = 0;
@@ -211,7 +211,7 @@ TW_UINT16 Open(TW_IDENTITY& application, TW_IDENTITY& identity) {
     }
     identity = opened;
     manager.open[identity.Id] = std::move(source);
-    manager.listeners[identity.Id] = FindApplication(application)->second;
+    manager.owners[identity.Id] = FindApplication(application)->first;
     return TWRC_SUCCESS;
 }
 
@@ -223,7 +223,7 @@ TW_UINT16 Close(TW_IDENTITY& application, TW_IDENTITY& identity) {
     if (answer == TWRC_SUCCESS) {
         manager.open.erase(found);
         manager.messages.erase(identity.Id);
-        manager.listeners.erase(identity.Id);
+        manager.owners.erase(identity.Id);
     }
     return answer;
 }
@@ -258,9 +258,11 @@ TW_UINT16 OnParent(TW_IDENTITY& application, TW_UINT16 message, const HWND* wind
         return TWRC_SUCCESS;
     }
     if (message != MSG_CLOSEDSM) return Refuse(TWCC_BADPROTOCOL);
-    const bool isLast = manager.applications.size() <= 1;
-    if (manager.applications.empty() || (isLast && !manager.open.empty())) return Refuse(TWCC_SEQERROR);
-    isLast ? manager.applications.clear() : void(manager.applications.erase(application.Id));
+    if (manager.applications.empty()) return Refuse(TWCC_SEQERROR);
+    const TW_UINT32 own = application.Id ? application.Id : FindApplication(application)->first;
+    const auto isOwn = [&](const auto& source) { return source.second == own; };
+    if (std::ranges::any_of(manager.owners, isOwn)) return Refuse(TWCC_SEQERROR);
+    manager.applications.erase(own);
     return TWRC_SUCCESS;
 }
 
@@ -269,7 +271,8 @@ TW_UINT16 OnParent(TW_IDENTITY& application, TW_UINT16 message, const HWND* wind
 // The application hears of it when it next asks, never inside the source's own call.
 TW_UINT16 Queue(const TW_IDENTITY& source, TW_UINT16 message) {
     manager.messages[source.Id].push_back(message);
-    manager.listeners[source.Id].Wake();
+    const auto owner = manager.applications.find(manager.owners[source.Id]);
+    if (owner != manager.applications.end()) owner->second.Wake();
     return TWRC_SUCCESS;
 }
 
@@ -293,8 +296,13 @@ TW_UINT16 DSM_Entry(TW_IDENTITY* origin, TW_IDENTITY* destination, TW_UINT32 gro
         if (source == manager.open.end()) return Refuse(TWCC_BADDEST);
         if (message == MSG_PROCESSEVENT && data)
             return ProcessEvent(*origin, *destination, *static_cast<TW_EVENT*>(data));
-        if (dat == DAT_USERINTERFACE) manager.messages.erase(destination->Id);  // they were of the last batch
-        return source->second->entry(origin, group, dat, message, data);
+        // What waits was of the last batch, unless the source refuses to begin or end one.
+        auto waiting = dat == DAT_USERINTERFACE ? std::exchange(manager.messages[destination->Id], {})
+                                                : std::deque<TW_UINT16>();
+        const TW_UINT16 answer = source->second->entry(origin, group, dat, message, data);
+        if (answer != TWRC_SUCCESS && !waiting.empty())
+            manager.messages[destination->Id] = std::move(waiting);
+        return answer;
     }
     if (group == DG_CONTROL && dat == DAT_PARENT) return OnParent(*origin, message, static_cast<HWND*>(data));
     if (manager.applications.empty()) return Refuse(TWCC_SEQERROR);
