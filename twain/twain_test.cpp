@@ -699,6 +699,66 @@ TEST_F(TwainSource, StaysOpenWhenItIsOpenedAgain) {
 TEST_F(TwainSource, SaysThatItsWindowIsMissing) {
     const std::string privateFile = std::string(folder) + "\\ostrel32.ini";
     WritePrivateProfileString("English", "Standard", "missing.dll", privateFile.c_str());
+TEST_F(TwainSource, KeepsItsApplicationInTheManager) {
+    TwainApplication another("Another");
+    HWND window = 0;
+    EXPECT_EQ(application.Ask(DG_CONTROL, DAT_PARENT, MSG_CLOSEDSM, &window), TWRC_FAILURE);
+    EXPECT_EQ(another.Ask(DG_CONTROL, DAT_PARENT, MSG_CLOSEDSM, &window), TWRC_SUCCESS);
+}
+
+// Each of them sees the source as if it were alone, though both keep their settings in one file.
+TEST_F(TwainSource, KeepsApartWhoHasItOpenAtOnce) {
+    constexpr TW_UINT16 sharpen = 0x9198;
+    const std::filesystem::path other = LinuxPath("C:\\Windows\\twain_32\\other");
+    std::filesystem::copy(LinuxPath(folder), other);
+    ModalScript user;
+    user.onDialog([](HWND dialog) {
+        SendDlgItemMessage(dialog, 1001, LB_SETCURSEL, 1, 0);
+        ClickControl(GetDlgItem(dialog, IDOK));
+    });
+    TwainApplication another(" Another ");
+    TW_IDENTITY chosen{};
+    ASSERT_EQ(another.Ask(DG_CONTROL, DAT_IDENTITY, MSG_USERSELECT, &chosen), TWRC_SUCCESS);
+    const auto isSharp = [](TwainApplication& of) {
+        return Get(of, sharpen, MSG_GETCURRENT).At<TW_UINT16>(2) == 3;
+    };
+    const auto isMirrored = [](TwainApplication& of) {
+        return Get(of, ICAP_FLIPROTATION, MSG_GETCURRENT).At<TW_UINT16>(2) == 37399;
+    };
+
+    ChooseSmallPage(TWPT_RGB);
+    ASSERT_TRUE(application.SetNumber(ICAP_FLIPROTATION, 37399));
+    TW_CUSTOMDSDATA kept{};
+    EXPECT_EQ(application.Call(DG_CONTROL, DAT_CUSTOMDSDATA, MSG_GET, &kept), TWRC_SUCCESS);
+    scanner->PutPaper("form*2");
+    ASSERT_TRUE(application.Enable(true));
+    ClickControl(GetDlgItem(OwnWindow(), IDOK));
+    ASSERT_EQ(application.WaitForSource(), MSG_XFERREADY);
+    const Page first = TakeBitmap();
+    EXPECT_EQ(application.EndTransfer(), -1);
+    ASSERT_TRUE(another.Open()) << another.Condition();
+    EXPECT_TRUE(another.SetNumber(ICAP_PIXELTYPE, TWPT_BW));
+    EXPECT_TRUE(another.SetNumber(sharpen, 3));
+    another.Close();
+    EXPECT_TRUE(TakeBitmap() == first);
+    application.Disable();
+
+    EXPECT_EQ(application.Call(DG_CONTROL, DAT_CUSTOMDSDATA, MSG_SET, &kept), TWRC_SUCCESS);
+    GlobalFree(kept.hData);
+    EXPECT_TRUE(isMirrored(application));
+    ASSERT_TRUE(another.Open());
+    EXPECT_TRUE(isSharp(another));
+    EXPECT_FALSE(isMirrored(another));
+    EXPECT_TRUE(application.SetMeasure(ICAP_XRESOLUTION, 75));
+    another.Close();
+    application.Close();
+    ASSERT_TRUE(another.Open());
+    EXPECT_TRUE(isSharp(another));
+    EXPECT_FALSE(isMirrored(another));
+    another.Close();
+    std::filesystem::remove_all(other);
+}
+
     for (const TW_UINT16 message : {MSG_ENABLEDS, MSG_ENABLEDSUIONLY}) {
         TW_USERINTERFACE userInterface{TRUE, FALSE, 0};
         EXPECT_EQ(application.Call(DG_CONTROL, DAT_USERINTERFACE, message, &userInterface), TWRC_FAILURE);

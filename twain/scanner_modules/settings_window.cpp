@@ -398,7 +398,8 @@ class SettingsWindow {
     bool Save() {
         auto* const tell = OfSource<int(int)>("SetPowerSaveTime");
         if (std::exchange(hasDefaults_, false) && tell) tell(settings_.savingTime);
-        if (SaveSettings(file_, settings_)) return true;
+        auto* const save = OfSource<int(const char*, ScanSettings*)>("SetAllSettingToPrivateIni");
+        if (save && save(file_.c_str(), &settings_)) return true;
         constexpr int cantWrite = -704;
         if (auto* const report = OfSource<TW_UINT16(HWND, const char*, int)>("DS_Error"))
             report(window_, "", cantWrite);

@@ -386,7 +386,7 @@ void ChangeSettings(Work work) {
         source.choices = choices;
         throw;
     }
-    SaveSettings(SettingsFile(), source.settings);
+    KeepSettings();
 }
 
 void Reset(const Row& row, TW_CAPABILITY& capability) {
@@ -412,8 +412,9 @@ int OperationOf(TW_UINT16 message) {
 void Get(const Row& row, TW_CAPABILITY& capability) {
     if (row.id == ICAP_DUMP) WriteDump();
     Answer(row, capability);
-    if (row.id == ICAP_GUISETTING && WholeOf(ICAP_GUISETTING) != 0)
-        ReadSettings(SettingsFile(), source.settings);
+    if (row.id != ICAP_GUISETTING || WholeOf(ICAP_GUISETTING) == 0) return;
+    ClaimSettings();
+    ReadSettings(SettingsFile(), source.settings);
 }
 
 void Handle(const Row& row, TW_UINT16 message, TW_CAPABILITY& capability) {

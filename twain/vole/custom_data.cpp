@@ -1,4 +1,5 @@
 // Applications may keep the settings of a job and bring them back later: what they get is the text of the settings file.
+#include <algorithm>
 #include <cstring>
 
 #include "platform/system/files.h"
@@ -11,9 +12,24 @@ namespace {
 
 constexpr std::size_t longest = 1 << 16;  // bytes
 
+// What other applications have chosen lies aside in sections of their own, and isn't the job's.
+std::string Sections(const std::string& text, bool areOthers) {
+    std::string sections;
+    bool isOthers = false;
+    for (std::size_t at = 0; at < text.size();) {
+        const std::size_t end = std::min(text.find('\n', at), text.size() - 1) + 1;
+        const std::string line = text.substr(at, end - at);
+        if (line.starts_with('[')) isOthers = line.starts_with("[1 of ");
+        if (isOthers == areOthers) sections += line;
+        at = end;
+    }
+    if (!sections.empty() && sections.back() != '\n') sections += '\n';
+    return sections;
+}
+
 void Give(TW_CUSTOMDSDATA& data) {
-    if (!SaveSettings(SettingsFile(), source.settings)) throw Refused{TWCC_OPERATIONERROR};
-    const std::string text = ReadWholeFile(SettingsFile()).value_or("");
+    if (!KeepSettings()) throw Refused{TWCC_OPERATIONERROR};
+    const std::string text = Sections(ReadWholeFile(SettingsFile()).value_or(""), false);
     const HGLOBAL handle = GlobalAlloc(GHND, text.size() + 1);
     void* const memory = handle ? GlobalLock(handle) : nullptr;
     if (!memory) throw Refused{TWCC_LOWMEMORY};
@@ -28,7 +44,9 @@ void Take(const TW_CUSTOMDSDATA& data) {
     const std::string text = isWhole ? std::string(memory, data.InfoLength) : "";
     if (memory) GlobalUnlock(data.hData);
     if (!text.starts_with("[")) throw Refused{TWCC_BADVALUE};
-    if (!WriteWholeFile(SettingsFile(), text)) throw Refused{TWCC_OPERATIONERROR};
+    ClaimSettings();
+    const std::string others = Sections(ReadWholeFile(SettingsFile()).value_or(""), true);
+    if (!WriteWholeFile(SettingsFile(), Sections(text, false) + others)) throw Refused{TWCC_OPERATIONERROR};
     KeepForApplication();  // whoever has saved them
     LoadSettings();
 }

@@ -134,7 +134,7 @@ void SetLayout(const TW_IMAGELAYOUT& layout) {
     }
     const bool isPossible = alwaysWantsLetters || SetFrame(FromFrame(layout.Frame));
     if (!isPossible) UseLetter();
-    SaveSettings(SettingsFile(), source.settings);
+    KeepSettings();
     if (!isPossible) throw Refused{TWCC_BADVALUE};
 }
 
@@ -163,7 +163,7 @@ TW_UINT16 ImageLayoutMsg(TW_UINT16 message, TW_IMAGELAYOUT& layout) {
         case MSG_RESET:
             ExpectState({State::Open});
             GiveUsualLayout(layout);
-            SaveSettings(SettingsFile(), source.settings);
+            KeepSettings();
             break;
         case MSG_SET:
             ExpectState({State::Open});

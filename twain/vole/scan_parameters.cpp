@@ -49,7 +49,6 @@ void LengthenForFeeder(ScanSettings& page) {
 
 // The settings window keeps its choices in the file, and may be open while pages are scanned.
 void TakeChoices(ScanSettings& page) {
-    if (source.showsWindow) ReadSettings(SettingsFile(), page);
     page.xResolution = page.xResolution * page.xScale / 100;
     page.yResolution = page.resolutionsDiffer ? page.yResolution * page.yScale / 100 : page.xResolution;
     page.xScale = page.yScale = 100;

@@ -33,6 +33,7 @@ std::string LoadWindowModule() {
 
 bool OpenSettingsWindow(int mode) {
     CloseSettingsWindow();
+    ClaimSettings();
     const std::string name = LoadWindowModule();
     if (!source.windowModule) return false;
     const std::string function = ReadIniText(name.c_str(), "function", "Error", PrivateFile().c_str());

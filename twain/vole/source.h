@@ -60,7 +60,9 @@ void ExpectState(std::initializer_list<State> allowed);
 // ---- states.cpp: each handler answers a TWRC_ number
 TW_UINT16 IdentityMsg(TW_IDENTITY* origin, TW_UINT16 message, TW_IDENTITY& identity);
 TW_UINT16 UserInterfaceMsg(TW_UINT16 message, const TW_USERINTERFACE& userInterface);
-void LoadSettings();        // the user's, with the capabilities that follow from them
+void LoadSettings();  // the user's, with the capabilities that follow from them
+bool KeepSettings();  // in the file
+void ClaimSettings();  // another application, which may be open, too, has had the file: its choices lie aside now
 void KeepForApplication();  // what the file has now
 
 // ---- pass_through.cpp

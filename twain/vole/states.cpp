@@ -126,16 +126,6 @@ void RegisterApplication(std::string name) {
         WritePrivateProfileString(section, name.c_str(), "0", file.c_str());
 }
 
-// What black is, each application says for itself each time. The rest is there again when the same one comes back.
-void TakeOwnChoices() {
-    const std::string file = SettingsFile();
-    WritePrivateProfileString("1", "Invert Image", nullptr, file.c_str());
-    const std::string before = ReadIniText(commonSection, "Application", "", file.c_str());
-    if (before == ApplicationName()) return;
-    if (!before.empty()) ChangeHiddenSettings(file, before, ApplicationName());
-    KeepForApplication();
-}
-
 // The scanner remembers its number, the day on which it was made and the one on which it was used first. Some engines hand
 // its numbers over as they are, with the high byte first: the month in which it was made tells.
 void ReadMemory() {
@@ -205,7 +195,8 @@ TW_UINT16 OpenDS(const TW_IDENTITY& application, const TW_IDENTITY& own) {
     RegisterApplication(ApplicationName());
     if (ApplicationName().starts_with("MDCTwainScan"))
         WritePrivateProfileString("1", "Image Type", nullptr, SettingsFile().c_str());
-    TakeOwnChoices();
+    ClaimSettings();
+    WritePrivateProfileString("1", "Invert Image", nullptr, SettingsFile().c_str());  // is said each time
     if (!BindModules()) GiveUp(ModulesMissing);
     if (!CallModule("TestScanner", source.parent, &source.settings)) GiveUp(ScannerMissing);
     ReadMemory();
@@ -323,6 +314,7 @@ void LoadSettings() {
     settings.planar = planar;
     SetText(settings.model, source.ability.product);
     ReadSettings(SettingsFile(), settings);
+    ClaimSettings();
     FitToScanner(settings, source.ability);
     constexpr DWORD inOnePass = 0x20;
     settings.onePass = (source.ability.modes & inOnePass) != 0;
@@ -331,6 +323,19 @@ void LoadSettings() {
 }
 
 void KeepForApplication() {
+bool KeepSettings() {
+    ClaimSettings();
+    return SaveSettings(SettingsFile(), source.settings);
+}
+
+void ClaimSettings() {
+    const std::string file = SettingsFile();
+    const std::string before = ReadIniText(commonSection, "Application", "", file.c_str());
+    if (before == ApplicationName()) return;
+    if (!before.empty()) ChangeHiddenSettings(file, before, ApplicationName());
+    KeepForApplication();
+}
+
     WritePrivateProfileString(commonSection, "Application", ApplicationName().c_str(),
                               SettingsFile().c_str());
 }

@@ -155,11 +155,12 @@ TW_UINT16 DS_Error(HWND owner, const char* application, int error) {
 void GetAllSettingFromPrivateIni(const char* file, ScanSettings* settings, EngineAbilityEx*) {
     ReadSettings(file, *settings);
 }
-int SetAllSettingToPrivateIni(const char* file, ScanSettings* settings) {
-    return SaveSettings(file, *settings);
-}
 int SetOneScanSetting(const char* file, ScanSettings* settings, int page) {
+    if (source.state != State::Loaded) ClaimSettings();
     return SaveSettings(file, *settings, page);
+}
+int SetAllSettingToPrivateIni(const char* file, ScanSettings* settings) {
+    return SetOneScanSetting(file, settings, 1);
 }
 
 // What one of the modules has under that name.
