@@ -1,5 +1,8 @@
 // What applications, the source manager and data sources of TWAIN 1.9 say to each other: records and numbers under their
-// own names. Records are packed to 2 bytes; addresses are as wide as they are here, handles fit 32 bits.
+// own names. Programs load TWAIN_32.DLL, which LoadLibrary finds where the setup has put it, and call its DSM_Entry:
+// tools/acquire/twain_application.h shows how.
+//
+// Records are packed to 2 bytes; addresses are as wide as they are here, handles fit 32 bits.
 #pragma once
 
 #include "platform/types.h"
@@ -185,7 +188,7 @@ enum { TWFA_NONE = 0, TWFA_CENTER = 2 };
 enum { TWLP_REFLECTIVE, TWLP_TRANSMISSIVE };
 enum { TWFF_BMP = 2, TWLS_WHITE = 4, TWBO_MSBFIRST = 1, TWFO_LASTPAGEFIRST = 1, TWCP_NONE = 0, TWPA_RGB = 0 };
 enum { TWPC_CHUNKY, TWPC_PLANAR };
-enum { TWDR_GET, TWDR_SET };
+enum { TWDR_GET = 1, TWDR_SET = 2 };
 enum { TWLG_ENGLISH = 13, TWCY_USA = 1 };
 enum { TWEI_DOCUMENTNUMBER = 0x123A };  // and the five behind it
 

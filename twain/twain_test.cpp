@@ -41,6 +41,7 @@ constexpr char registryKey[] = "Software\\TamselData\\TWAIN";
 struct Page {
     int width, lines, bits;
     Bytes pixels;
+    int levelOfZero = 0;
     bool operator==(const Page&) const = default;
 };
 
@@ -148,6 +149,7 @@ class TwainSource : public testing::Test {
         const auto dib = ReadDib(bytes);
         if (!dib) return {};
         Page page{dib->width, dib->lines, dib->bits, {}};
+        if (!dib->colours.empty()) page.levelOfZero = dib->colours[0].rgbGreen;
         const PixelRows rows = dib->Rows();
         for (int y = 0; y < rows.lines; ++y)
             page.pixels.insert(page.pixels.end(), rows.Row(y),
@@ -479,9 +481,9 @@ TEST_F(TwainSource, AnnouncesEachPageInItsBatch) {
 
     ASSERT_TRUE(application.Enable(false));
     EXPECT_TRUE(PeekMessage(&message, 0, 0, 0, PM_REMOVE));  // wakes who has no window, too
+    EXPECT_FALSE(application.Enable(false));                 // and takes nothing away
     EXPECT_EQ(application.Hear(message), MSG_XFERREADY);
     application.Disable();
-    EXPECT_FALSE(application.Enable(false));                 // and takes nothing away
 }
 
 // Asking for another way between two strips doesn't give the sheet up.
@@ -632,7 +634,9 @@ TEST_F(TwainSource, CountsBlackAsItsApplicationDoes) {
     ChooseSmallPage(TWPT_GRAY);
     const Page usual = scan();
     ASSERT_TRUE(application.SetNumber(ICAP_PIXELFLAVOR, TWPF_VANILLA));
-    EXPECT_FALSE(scan() == usual);
+    const Page turned = scan();
+    EXPECT_FALSE(turned.pixels == usual.pixels);
+    EXPECT_EQ(turned.levelOfZero, 255);  // who shows it by its colours sees the same page
     application.Close();
     ASSERT_TRUE(application.Open());
     EXPECT_TRUE(scan() == usual);
@@ -695,10 +699,6 @@ TEST_F(TwainSource, StaysOpenWhenItIsOpenedAgain) {
     EXPECT_TRUE(application.Open());
 }
 
-// An application that waits for a window which isn't there would wait for ever.
-TEST_F(TwainSource, SaysThatItsWindowIsMissing) {
-    const std::string privateFile = std::string(folder) + "\\ostrel32.ini";
-    WritePrivateProfileString("English", "Standard", "missing.dll", privateFile.c_str());
 TEST_F(TwainSource, KeepsItsApplicationInTheManager) {
     TwainApplication another("Another");
     HWND window = 0;
@@ -759,6 +759,10 @@ TEST_F(TwainSource, KeepsApartWhoHasItOpenAtOnce) {
     std::filesystem::remove_all(other);
 }
 
+// An application that waits for a window which isn't there would wait for ever.
+TEST_F(TwainSource, SaysThatItsWindowIsMissing) {
+    const std::string privateFile = std::string(folder) + "\\ostrel32.ini";
+    WritePrivateProfileString("English", "Standard", "missing.dll", privateFile.c_str());
     for (const TW_UINT16 message : {MSG_ENABLEDS, MSG_ENABLEDSUIONLY}) {
         TW_USERINTERFACE userInterface{TRUE, FALSE, 0};
         EXPECT_EQ(application.Call(DG_CONTROL, DAT_USERINTERFACE, message, &userInterface), TWRC_FAILURE);
@@ -953,22 +957,69 @@ std::size_t SizeOf(TW_UINT16 type) {
     return sizes[type];
 }
 
-// All that is offered can be chosen, is there again when it's asked for, and after the source was closed.
 // Many keep all answers, and give them back before they scan.
 TEST_F(TwainSource, ChangesNothingWhenItGetsItsOwnAnswers) {
-    ChooseSmallPage(TWPT_RGB);
     const auto scan = [&] {
         scanner->PutPaper("photo");
         return ScanBatch([&] { return TakeBitmap(); }).front().pixels;
     };
-    const Bytes before = scan();
-    for (const TW_UINT16 id : {ICAP_FILTER, ICAP_GAMMA}) {
-        const Container answer = Get(application, id, MSG_GETCURRENT);
-        EXPECT_TRUE(SetItem(application, id, answer, 2));
+    const Container ids = Get(application, CAP_SUPPORTEDCAPS, MSG_GET);
+    for (const int pixels : {TWPT_RGB, TWPT_GRAY}) {
+        ChooseSmallPage(pixels);
+        ASSERT_TRUE(application.SetMeasure(ICAP_GAMMA, 3));
+        const Bytes before = scan();
+        std::vector<std::pair<TW_UINT16, Container>> answers;
+        for (std::size_t at = 6; at + 2 <= ids.bytes.size(); at += 2)
+            answers.emplace_back(ids.At<TW_UINT16>(at),
+                                 Get(application, ids.At<TW_UINT16>(at), MSG_GETCURRENT));
+        application.Close();
+        ASSERT_TRUE(application.Open());
+        for (const auto& [id, answer] : answers)
+            if (answer.kind == TWON_ONEVALUE) SetItem(application, id, answer, 2);  // not all can be set
+        EXPECT_TRUE(scan() == before) << pixels;
     }
-    EXPECT_TRUE(scan() == before);
 }
 
+// Also when it's just what the source tells.
+TEST_F(TwainSource, DoesWhatItIsTold) {
+    const auto fix = TwainApplication::ToFix;
+    const auto left = [&] { return Get(application, ICAP_FRAMES, MSG_GETCURRENT).At<TW_FIX32>(2).Whole; };
+    const auto gamma = [&] { return Get(application, ICAP_GAMMA, MSG_GETCURRENT).At<TW_FIX32>(2).Whole; };
+    ASSERT_TRUE(application.Set(ICAP_FRAMES, TWTY_FRAME, TW_FRAME{fix(2), fix(1), fix(7.827), fix(9.267)}));
+    EXPECT_EQ(left(), 2);
+    ASSERT_TRUE(application.SetNumber(ICAP_SUPPORTEDSIZES, TWSS_A5));
+    EXPECT_EQ(left(), 1);  // the sheet lies in the feeder's middle
+    ASSERT_TRUE(application.Set(ICAP_FRAMES, TWTY_FRAME, TW_FRAME{fix(0), fix(0), fix(5.827), fix(8.267)}));
+    EXPECT_EQ(left(), 1);
+
+    ASSERT_TRUE(application.SetNumber(ICAP_PIXELTYPE, TWPT_RGB));
+    ASSERT_TRUE(application.SetMeasure(ICAP_GAMMA, 5));
+    application.Close();
+    ASSERT_TRUE(application.Open());
+    EXPECT_EQ(gamma(), 5);
+    ASSERT_TRUE(application.SetNumber(ICAP_PIXELTYPE, TWPT_RGB));  // the next job begins with plain tones
+    EXPECT_EQ(gamma(), 2);
+    const Container reset = Get(application, ICAP_FILTER, MSG_RESET);
+    EXPECT_EQ(reset.At<TW_UINT16>(2), TWFT_GREEN);
+    EXPECT_EQ(gamma(), 2);  // still of all colours
+}
+
+// Scanners don't take less than 64 dots.
+TEST_F(TwainSource, ScansAnAreaThatItAccepts) {
+    const auto fix = TwainApplication::ToFix;
+    for (const int pixels : {TWPT_BW, TWPT_GRAY, TWPT_RGB}) {
+        ASSERT_TRUE(application.SetNumber(ICAP_PIXELTYPE, pixels));
+        ASSERT_TRUE(application.SetMeasure(ICAP_XRESOLUTION, 50));
+        ASSERT_TRUE(application.Set(ICAP_FRAMES, TWTY_FRAME, TW_FRAME{fix(2), fix(2), fix(3), fix(3)}));
+        scanner->PutPaper("photo");
+        const std::vector<Page> pages = ScanBatch([&] { return TakeBitmap(); });
+        ASSERT_EQ(pages.size(), 1U);
+        EXPECT_EQ(pages[0].lines, 50);
+        EXPECT_GE(pages[0].width, 32);
+    }
+}
+
+// All that is offered can be chosen, is there again when it's asked for, and after the source was closed.
 TEST_F(TwainSource, KeepsWhatIsChosen) {
     const Container ids = Get(application, CAP_SUPPORTEDCAPS, MSG_GET);
     const auto count = ids.At<TW_UINT32>(2);

@@ -230,13 +230,16 @@ Pixels MakeBitmap(const ScanSettings& page, const Pixels& pixels, bool isFile) {
     const PixelRows rows{pixels.data(), static_cast<std::size_t>(page.realByte), page.realPixel,
                          page.realLine, page.bitsPixel};
     Pixels bitmap = PackDib(rows, page.xResolution, isFile);
-    if (page.type != PalettePage) return bitmap;
-    std::uint8_t* colour = bitmap.data() + header + (isFile ? fileHeader : 0);
-    for (int i = 0; i < 256; ++i, colour += 4) {
-        const auto [red, green, blue] = PaletteColour(i);
-        colour[0] = blue;
-        colour[1] = green;
-        colour[2] = red;
+    if (page.bitsPixel > 8) return bitmap;
+    const std::span colours(reinterpret_cast<RGBQUAD*>(bitmap.data() + header + (isFile ? fileHeader : 0)),
+                            std::size_t{1} << page.bitsPixel);
+    if (page.type != PalettePage) {
+        if (page.invert) std::ranges::reverse(colours);  // 0 is white: it's the same page
+        return bitmap;
+    }
+    for (std::size_t i = 0; i < colours.size(); ++i) {
+        const auto [red, green, blue] = PaletteColour(static_cast<int>(i));
+        colours[i] = {blue, green, red, 0};
     }
     return bitmap;
 }

@@ -74,8 +74,14 @@ Value ChannelTone() {
 }
 template <int Tones::*field, int parts = 1>
 void ChooseChannelTone(const Value& value) {
+    source.hasOwnTones = true;
     source.settings.tones[static_cast<std::size_t>(ToneChannel())].*field =
         static_cast<int>(std::lround(std::get<double>(value) * parts));
+}
+
+// A command is over once it's done: who gives its answer back moves no sheet.
+Value IsCommanded() {
+    return 0.0;
 }
 
 Values ListSupported();
@@ -98,14 +104,14 @@ const Row rows[] = {
      [] { return Value(double(IsOfFeeder(source.settings.source))); }, ChooseFeeder,
      [] { return Value(double(!HasGlass(source.ability))); }},
     {CAP_AUTOFEED, "CAP_AUTOFEED", TWTY_BOOL, TWON_ONEVALUE, settable, FeederChoices, 1.0},
-    {CAP_CLEARPAGE, "CAP_CLEARPAGE", TWTY_BOOL, TWON_ONEVALUE, settable, FeederChoices, 0.0, nullptr,
+    {CAP_CLEARPAGE, "CAP_CLEARPAGE", TWTY_BOOL, TWON_ONEVALUE, settable, FeederChoices, 0.0, IsCommanded,
      MoveSheet},
     {CAP_FEEDERLOADED, "CAP_FEEDERLOADED", TWTY_BOOL, TWON_ONEVALUE, readable, nullptr, 0.0,
      [] {
          BYTE hasPaper = 0;
          return Value(double(CallModule("GetADFStatus", &hasPaper) != 0 && hasPaper != 0));
      }},
-    {CAP_FEEDPAGE, "CAP_FEEDPAGE", TWTY_BOOL, TWON_ONEVALUE, settable, FeederChoices, 0.0, nullptr,
+    {CAP_FEEDPAGE, "CAP_FEEDPAGE", TWTY_BOOL, TWON_ONEVALUE, settable, FeederChoices, 0.0, IsCommanded,
      MoveSheet},
     {CAP_FEEDERALIGNMENT, "CAP_FEEDERALIGNMENT", TWTY_UINT16, TWON_ONEVALUE, readable, AlignmentChoices,
      double{TWFA_NONE}, CurrentAlignment},
@@ -336,12 +342,6 @@ std::optional<Value> OfferedAs(const Row& row, const Value& value) {
     return std::ranges::find(items, value) != items.end() ? std::optional(value) : std::nullopt;
 }
 
-// Applications give back what they were told, perhaps with the rounding of its way.
-bool IsSame(const Value& value, const Value& other) {
-    const auto *number = std::get_if<double>(&value), *otherNumber = std::get_if<double>(&other);
-    return number && otherNumber ? std::abs(*number - *otherNumber) < 0.001 : value == other;
-}
-
 void Take(const Row& row, const Value& value) {
     const auto offered = OfferedAs(row, value);
     if (!offered) throw Refused{TWCC_BADVALUE};
@@ -393,6 +393,7 @@ void Reset(const Row& row, TW_CAPABILITY& capability) {
     const Value usual = DefaultOf(row);
     ChangeSettings([&] {
         ChoiceOf(row).items = Offered(row);
+        if (row.id == ICAP_FILTER) source.settings.filter = 0;  // the usual light may be that of no filter
         Take(row, usual);
     });
     PutOneValue(capability, row.type, usual);
@@ -427,11 +428,7 @@ void Handle(const Row& row, TW_UINT16 message, TW_CAPABILITY& capability) {
             if (row.container == TWON_ARRAY) return Answer(row, capability);
             return PutOneValue(capability, row.type,
                                message == MSG_GETCURRENT ? CurrentOf(row) : DefaultOf(row));
-        case MSG_SET:
-            return ChangeSettings([&] {
-                const Value wanted = Narrow(row, capability);
-                if (!IsSame(wanted, CurrentOf(row))) Take(row, wanted);
-            });
+        case MSG_SET: return ChangeSettings([&] { Take(row, Narrow(row, capability)); });
         default: return Reset(row, capability);
     }
 }

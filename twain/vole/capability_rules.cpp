@@ -240,7 +240,9 @@ Value UsualGamma() {
 
 // ---- What a choice changes
 
+// With plain tones, except where somebody gives back what he was told, his own tones before the kind.
 void ChoosePixelType(const Value& value) {
+    if (source.hasOwnTones && value == CurrentPixelType()) return;
     const int pixels = WholeIn(value), before = WholeOf(ICAP_BITDEPTH);
     SetChosen(ICAP_BITDEPTHREDUCTION, CurrentReduction());
     const bool isFineOrCoarse = before == 4 || before == 16;
@@ -324,7 +326,10 @@ void ChooseThreshold(const Value& value) {
     source.settings.tones[0].brightness = WholeIn(snapped * 0.1 + 100);
 }
 
+// Where grey is seen in one colour that colour is told without a filter, too. Who gives it back still means all tones.
 void ChooseFilter(const Value& value) {
+    source.hasOwnTones = true;
+    if (value == CurrentFilter()) return;
     const int filter = WholeIn(value);
     source.settings.filter = filter == TWFT_NONE ? 0 : filter + 1;
 }

@@ -1,5 +1,6 @@
 // What went wrong, in the user's words. The texts lie in ostrel32.ini, a section for each language.
 #include <algorithm>
+#include <span>
 
 #include "platform/scsi/closed_files.h"
 #include "platform/system/fill_in.h"
@@ -102,9 +103,11 @@ TW_UINT16 ReportError(HWND owner, const std::string& application, int error) {
         return TWCC_SUCCESS;
     const auto* const message = std::ranges::find(messages, error, &Message::error);
     if (message == std::end(messages)) return ReportEngineError(owner, error);
-    std::string text = message->keys.size() == 0 ? "" : "\n\n";
-    for (const char* key : message->keys) {
-        if (key != *message->keys.begin()) text += "\n";
+    std::span keys(message->keys.begin(), message->keys.size());
+    if (error == NoPaper && !HasGlass(source.ability)) keys = keys.first(1);  // the rest advises to use it
+    std::string text = keys.empty() ? "" : "\n\n";
+    for (const char* key : keys) {
+        if (key != keys.front()) text += "\n";
         text += SourceText(key, message->fallback);
     }
     Show(owner, text);

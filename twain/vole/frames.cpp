@@ -103,10 +103,11 @@ bool SetFrame(const Frame& frame) {
     };
     const auto size = std::ranges::find_if(PaperSizes(), isSize);
     const bool isKnown = size != PaperSizes().end();
-    settings.x = area->x;
-    settings.y = area->y;
     settings.width = isKnown ? size->width : area->width;
     settings.length = isKnown ? size->length : area->length;
+    const bool isSheet = isKnown && area->x == 0 && area->y == 0;  // which may lie in the feeder's middle
+    settings.x = isSheet ? LeftOfSheet(source.ability, settings.source, settings.width) : area->x;
+    settings.y = area->y;
     settings.paperSize = isKnown ? size->code : 0;
     settings.zoomPreview = 0;
     FitToScanner(settings, source.ability);

@@ -9,7 +9,8 @@ bool IsCommand(const TW_PASSTHRU& request) {
     constexpr TW_UINT32 longest = 0xFFFFFF;  // that a command can announce
     const bool hasLength =
         request.CommandBytes == 6 || request.CommandBytes == 10 || request.CommandBytes == 12;
-    const bool hasWay = request.Direction == TWDR_GET || request.Direction == TWDR_SET;
+    const bool hasWay =
+        request.DataBytes == 0 || request.Direction == TWDR_GET || request.Direction == TWDR_SET;
     return request.pCommand && hasLength && hasWay && request.DataBytes <= longest &&
            (request.pData || request.DataBytes == 0);
 }

@@ -15,6 +15,8 @@ std::string Model() {
     return source.ability.product;
 }
 
+constexpr int fewest = 64;  // dots and lines that scanners take
+
 int RoundDown(int value, int step) {
     return step > 1 ? value / step * step : value;
 }
@@ -47,7 +49,6 @@ void LengthenForFeeder(ScanSettings& page) {
     page.length = std::min<int>(page.length + 2 * page.overScan, source.ability.feederLength);
 }
 
-// The settings window keeps its choices in the file, and may be open while pages are scanned.
 void TakeChoices(ScanSettings& page) {
     page.xResolution = page.xResolution * page.xScale / 100;
     page.yResolution = page.resolutionsDiffer ? page.yResolution * page.yScale / 100 : page.xResolution;
@@ -193,6 +194,14 @@ void ChooseResolution(ScanSettings& page, EngineScanParam& parameters, int step)
     parameters.XResolution = IsColour(page.type) ? ability.highestX : ability.lowestX;
     parameters.YResolution = IsColour(page.type) ? ability.highestY : ability.lowestY;
     measure();
+    if (std::min(page.realPixel, page.realLine) < fewest) {  // it's scanned finer
+        const auto cut = [](int& scanned, int wanted) {
+            scanned = std::min(scanned, std::max(fewest, wanted));
+        };
+        cut(page.scanPixel, RoundDown(page.realPixel * parameters.XResolution / page.xResolution, step));
+        cut(page.scanLine, page.realLine * parameters.YResolution / page.yResolution);
+        return;
+    }
     if (page.realPixel < page.scanPixel) {
         page.scanPixel = page.realPixel;
         parameters.XResolution = std::min<WORD>(parameters.XResolution, static_cast<WORD>(page.xResolution));
@@ -331,7 +340,6 @@ void TracePage() {
 }  // namespace
 
 int SetParameter(int mechanism) {
-    constexpr int smallest = 64;  // dots and lines
     Trace(1, TraceAt::In, "SetParameter");
     source.page = source.settings;
     source.parameters = {};
@@ -353,7 +361,7 @@ int SetParameter(int mechanism) {
     const int scanned = ScannedType(page);
     CountBytes(page, source.parameters, scanned, step);
     Trace(1, TraceAt::Out, "SetParameter");
-    if (page.scanPixel < smallest || page.scanLine < smallest) return TooSmall;
+    if (page.realPixel == 0 || std::min(page.scanPixel, page.scanLine) < fewest) return TooSmall;
     Describe(page, source.parameters, scanned);
     TracePage();
     return Done;

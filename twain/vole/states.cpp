@@ -192,6 +192,7 @@ TW_UINT16 OpenDS(const TW_IDENTITY& application, const TW_IDENTITY& own) {
     TakeIdentities(application, own);
     source.settings = {};
     source.choices.clear();
+    source.hasOwnTones = false;
     RegisterApplication(ApplicationName());
     if (ApplicationName().starts_with("MDCTwainScan"))
         WritePrivateProfileString("1", "Image Type", nullptr, SettingsFile().c_str());
@@ -313,8 +314,8 @@ void LoadSettings() {
     settings = {};
     settings.planar = planar;
     SetText(settings.model, source.ability.product);
-    ReadSettings(SettingsFile(), settings);
     ClaimSettings();
+    ReadSettings(SettingsFile(), settings);
     FitToScanner(settings, source.ability);
     constexpr DWORD inOnePass = 0x20;
     settings.onePass = (source.ability.modes & inOnePass) != 0;
@@ -322,7 +323,6 @@ void LoadSettings() {
     settings.indicator = WholeOf(CAP_INDICATORS);
 }
 
-void KeepForApplication() {
 bool KeepSettings() {
     ClaimSettings();
     return SaveSettings(SettingsFile(), source.settings);
@@ -336,8 +336,8 @@ void ClaimSettings() {
     KeepForApplication();
 }
 
-    WritePrivateProfileString(commonSection, "Application", ApplicationName().c_str(),
-                              SettingsFile().c_str());
+void KeepForApplication() {
+    WriteIniValues(commonSection, {{"Application", ApplicationName()}}, SettingsFile().c_str());
 }
 
 TW_UINT16 IdentityMsg(TW_IDENTITY* origin, TW_UINT16 message, TW_IDENTITY& identity) {
