@@ -189,10 +189,10 @@ void DeclareCapabilities(const SDKHandleBlock& pipe) {
     pipe.Send(message::SetRational, tag::XResolution, &resolution);
 }
 
-ResultWord KitDefaultHandler(void* handle, UINT message, WPARAM param1, LPARAM param2) {
+ResultWord RuntimeDefault(void* handle, UINT message, WPARAM param1, LPARAM param2) {
     if (message == message::GetInstance) {
         *reinterpret_cast<HINSTANCE*>(param2) =
-            ModuleFromAddress(reinterpret_cast<const void*>(&KitDefaultHandler));
+            ModuleFromAddress(reinterpret_cast<const void*>(&RuntimeDefault));
         return 0;
     }
     // The settings that follow from others come back here through the runtime.

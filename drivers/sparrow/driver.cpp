@@ -1,4 +1,5 @@
-// Sparrow: a scanner driver without a scanner. It delivers image files as pages.
+// Sparrow: a scanner driver without a scanner. It delivers image files as pages, which the runtime reads. It isn't built on the
+// kit: there is no device to open, calibrate or wait for, and what the kit would keep of settings the runtime keeps.
 #include <algorithm>
 #include <memory>
 #include <utility>
@@ -46,7 +47,7 @@ ResultWord GetDriverText(const Sparrow& state, SDKHandleBlock* pipe, WPARAM code
     auto* buffer = reinterpret_cast<char*>(param2);
     if (number == modelText) return CopyText(Translated("Demo Driver"), buffer, maximumErrorText);
     if (number > modelText && number <= lastModelText) return 0;
-    const ResultWord result = KitDefaultHandler(pipe, message::GetErrorText, code, param2);
+    const ResultWord result = RuntimeDefault(pipe, message::GetErrorText, code, param2);
     if (result < 0) return result;
     return CopyText(WithFileNames(Translated(buffer), state.pages.UnreadFiles()), buffer, maximumErrorText);
 }
@@ -95,20 +96,20 @@ ResultWord SetNumber(Sparrow& state, SDKHandleBlock* pipe, WPARAM param1, LPARAM
         state.pages.RestartAtFirstFile();
         return 0;
     }
-    return KitDefaultHandler(pipe, message::SetLong, param1, param2);
+    return RuntimeDefault(pipe, message::SetLong, param1, param2);
 }
 
 ResultWord GetTagNumber(Sparrow& state, SDKHandleBlock* pipe, WPARAM param1, LPARAM param2) {
     const int index = HIWORD(param1);
     if (index < state.baseTagCount || state.baseTagCount == 0) {
-        return KitDefaultHandler(pipe, message::GetLong, param1, param2);
+        return RuntimeDefault(pipe, message::GetLong, param1, param2);
     }
     *reinterpret_cast<LONG*>(param2) = firstPrivateTag + index - state.baseTagCount;
     return 0;
 }
 
 ResultWord CountTags(Sparrow& state, SDKHandleBlock* pipe, WPARAM param1, LPARAM param2) {
-    const ResultWord result = KitDefaultHandler(pipe, message::GetCount, param1, param2);
+    const ResultWord result = RuntimeDefault(pipe, message::GetCount, param1, param2);
     auto& count = *reinterpret_cast<LONG*>(param2);
     if (state.baseTagCount == 0) state.baseTagCount = count;
     const LONG entries = static_cast<LONG>(state.pages.images.Count());
@@ -119,7 +120,7 @@ ResultWord CountTags(Sparrow& state, SDKHandleBlock* pipe, WPARAM param1, LPARAM
 ResultWord TransferSettings(Sparrow& state, SDKHandleBlock* pipe, UINT message, WPARAM param1,
                             LPARAM param2) {
     state.pages.settingsBusy = true;
-    const ResultWord result = KitDefaultHandler(pipe, message, param1, param2);
+    const ResultWord result = RuntimeDefault(pipe, message, param1, param2);
     state.pages.settingsBusy = false;
     pipe->Send(message::SetLong, sparrow::Restart, 1);
     return result;
@@ -136,7 +137,7 @@ ResultWord ReadData(Sparrow& state, SDKHandleBlock* pipe, WPARAM size, LPARAM bu
 ResultWord Handle(Sparrow& state, SDKHandleBlock* pipe, UINT message, WPARAM param1, LPARAM param2) {
     PageSequence& pages = state.pages;
     const int tag = LOWORD(param1);
-    const auto byDefault = [&] { return KitDefaultHandler(pipe, message, param1, param2); };
+    const auto byDefault = [&] { return RuntimeDefault(pipe, message, param1, param2); };
     const auto word = [&](int error) { return MakeResult(error, pipe->moduleId); };
     if (IsAboutListEntry(message, tag)) return HandleListEntry(pages, pipe, message, param1, param2);
 
@@ -152,7 +153,6 @@ ResultWord Handle(Sparrow& state, SDKHandleBlock* pipe, UINT message, WPARAM par
         case message::GetLong: return tag == 0 ? GetTagNumber(state, pipe, param1, param2) : byDefault();
         case message::GetCount: return tag == 0 ? CountTags(state, pipe, param1, param2) : byDefault();
         case message::SetText:
-            if (tag == sparrow::ImageFolder && pages.folderChosen) pages.ForgetFolder();
             if (tag == sparrow::ImageFolder && param2 &&
                 GetText(*pipe, tag) != reinterpret_cast<const char*>(param2))
                 pages.ChooseOtherFiles(*pipe, tag);
@@ -196,11 +196,11 @@ ResultWord QelMain(void* handle, UINT message, WPARAM param1, LPARAM param2) {
     auto* pipe = static_cast<SDKHandleBlock*>(handle ? handle : reinterpret_cast<void*>(param1));
     if (message == message::Open && pipe) pipe->driver = std::make_unique<Sparrow>().release();
     if (message == message::Open || !pipe || !pipe->driver)
-        return KitDefaultHandler(handle, message, param1, param2);
+        return RuntimeDefault(handle, message, param1, param2);
     if (message != message::Close)
         return Handle(*static_cast<Sparrow*>(pipe->driver), pipe, message, param1, param2);
     const std::unique_ptr<Sparrow> closed(static_cast<Sparrow*>(std::exchange(pipe->driver, nullptr)));
-    return KitDefaultHandler(handle, message, param1, param2);
+    return RuntimeDefault(handle, message, param1, param2);
 }
 
 }  // namespace

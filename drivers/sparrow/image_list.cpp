@@ -24,10 +24,13 @@ std::string WithLongNumbers(const std::string& path) {
     return result;
 }
 
-// "scan2" comes before "scan10".
-bool InFolderOrder(const std::string& first, const std::string& second) {
-    const int order = lstrcmp(WithLongNumbers(first).c_str(), WithLongNumbers(second).c_str());
-    return order != 0 ? order < 0 : lstrcmp(first.c_str(), second.c_str()) < 0;
+// A settings file or a user may name one of the folder's files.
+std::string FolderMeantBy(std::string path) {
+    while (path.size() > 1 && (path.ends_with('\\') || path.ends_with('/'))) path.pop_back();
+    const DWORD attributes = GetFileAttributes(path.c_str());
+    if (attributes != INVALID_FILE_ATTRIBUTES && !(attributes & FILE_ATTRIBUTE_DIRECTORY))
+        path.erase(std::min(path.find_last_of("\\/"), path.size()));
+    return path;
 }
 
 std::string EverythingIn(const std::string& folder) {
@@ -90,10 +93,6 @@ std::size_t ImageList::Count() const {
     return static_cast<std::size_t>(std::ranges::find(names_, std::string()) - names_.begin());
 }
 
-std::size_t ImageList::IndexAfter(const std::string& name) const {
-    return static_cast<std::size_t>(std::ranges::upper_bound(names_, name, InFolderOrder) - names_.begin());
-}
-
 bool CanBePage(const std::string& file) {
     constexpr const char* notes[] = {".txt", ".md", ".csv", ".xml", ".json", ".htm", ".html", ".log", ".ini"};
     const std::string ending = file.substr(std::min(file.rfind('.'), file.size()));
@@ -101,20 +100,20 @@ bool CanBePage(const std::string& file) {
 }
 
 bool CanBeListed(const std::string& folder) {
-    return !folder.empty() && Search(EverythingIn(folder)).Succeeded();
+    return !folder.empty() && Search(EverythingIn(FolderMeantBy(folder))).Succeeded();
 }
 
-ImageList ListFolder(std::string folder, bool withSubfolders) {
-    while (folder.size() > 1 && (folder.ends_with('\\') || folder.ends_with('/'))) folder.pop_back();
-    const DWORD attributes = GetFileAttributes(folder.c_str());
-    if (attributes == INVALID_FILE_ATTRIBUTES) return {};
-    if (!(attributes & FILE_ATTRIBUTE_DIRECTORY))
-        folder.erase(std::min(folder.find_last_of("\\/"), folder.size()));
-
+// "scan2" comes before "scan10".
+ImageList ListFolder(const std::string& folder, bool withSubfolders) {
     std::vector<std::string> files;
-    Collect(folder, withSubfolders, files);
-    std::ranges::sort(files, InFolderOrder);
+    Collect(FolderMeantBy(folder), withSubfolders, files);
+    std::vector<std::pair<std::string, std::string>> sorted;
+    for (std::string& file : files) sorted.emplace_back(WithLongNumbers(file), std::move(file));
+    std::ranges::sort(sorted, [](const auto& one, const auto& other) {
+        const int order = lstrcmp(one.first.c_str(), other.first.c_str());
+        return order != 0 ? order < 0 : lstrcmp(one.second.c_str(), other.second.c_str()) < 0;
+    });
     ImageList list;
-    for (std::size_t i = 0; i < files.size(); ++i) list.Set(i, std::move(files[i]));
+    for (std::size_t i = 0; i < sorted.size(); ++i) list.Set(i, std::move(sorted[i].second));
     return list;
 }

@@ -9,10 +9,6 @@ class ImageList {
     void Set(std::size_t index, std::string name);
     const std::string& At(std::size_t index) const;  // "" for an empty slot and beyond the end
     std::size_t Count() const;                       // up to the first empty slot
-    void Clear() { names_.clear(); }
-
-    // After `name` in the order of a folder's files.
-    std::size_t IndexAfter(const std::string& name) const;
 
   private:
     std::vector<std::string> names_;
@@ -20,6 +16,6 @@ class ImageList {
 
 // All documents of a folder, in subfolders too when asked for, in the order of their full paths. The path of
 // a file stands for its folder.
-ImageList ListFolder(std::string folder, bool withSubfolders);
+ImageList ListFolder(const std::string& folder, bool withSubfolders);
 bool CanBeListed(const std::string& folder);
 bool CanBePage(const std::string& file);  // by its ending: somebody may miss it among the pages

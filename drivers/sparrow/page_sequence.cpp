@@ -1,7 +1,6 @@
 #include "drivers/sparrow/page_sequence.h"
 
 #include <algorithm>
-#include <tuple>
 #include <utility>
 
 #include "drivers/sparrow/capabilities.h"
@@ -46,22 +45,18 @@ int PageSequence::CheckConfiguration(const SDKHandleBlock& pipe) const {
     if (GetLong(pipe, sparrow::ImageSource) == sparrow::FromList) {
         return images.Count() > 0 ? 0 : sparrow::EmptyListError;
     }
-    if (folderFiles_.Count() > 0) return 0;
+    if (nextIndex_ > 0) return 0;
     const std::string folder = GetText(pipe, sparrow::ImageFolder);
     if (folder.empty()) return sparrow::NoFolderError;
     return CanBeListed(folder) ? 0 : sparrow::MissingFolderError;
 }
 
-// The folder may have changed meanwhile: the sequence goes on behind the file that was last.
-void PageSequence::RebuildFolderList(const SDKHandleBlock& pipe) {
-    folderFiles_ =
-        ListFolder(GetText(pipe, sparrow::ImageFolder), GetLong(pipe, sparrow::IncludeSubfolders) == 1);
-    if (nextIndex_ > 0) nextIndex_ = folderFiles_.IndexAfter(lastFile_);
-}
-
+// What comes into the folder later may be the pages of this very scan: it belongs to the next one.
 int PageSequence::OpenNextImageFile(const SDKHandleBlock& pipe) {
     if (GetLong(pipe, sparrow::ImageSource) == sparrow::FromList) return OpenFileFromList(pipe, images, true);
-    if (CheckConfiguration(pipe) != 0 || restartPending_ || folderChosen) RebuildFolderList(pipe);
+    if (nextIndex_ == 0)
+        folderFiles_ =
+            ListFolder(GetText(pipe, sparrow::ImageFolder), GetLong(pipe, sparrow::IncludeSubfolders) == 1);
     return OpenFileFromList(pipe, folderFiles_, false);
 }
 
@@ -84,7 +79,6 @@ int PageSequence::OpenFileFromList(const SDKHandleBlock& pipe, const ImageList& 
         if (name.empty()) break;
         const int result = SetCurrentFileTag(name);
         ++nextIndex_;
-        lastFile_ = name;
         if (result == 0) {
             if (CheckSameColorFormat(pipe)) return PageWaiting;
             ResetPageTags();
@@ -119,9 +113,9 @@ bool PageSequence::CheckSameColorFormat(const SDKHandleBlock& pipe) {
 
 // A file that is refused while settings are asked for is met again by the scan, which reports it.
 int PageSequence::ValidateTag(const SDKHandleBlock& pipe, int tag) {
-    const auto place = std::tuple(nextIndex_, lastFile_);
+    const std::size_t place = nextIndex_;
     const int answer = OpenWaitingFile(pipe, tag);
-    if (answer < 0) std::tie(nextIndex_, lastFile_) = place;
+    if (answer < 0) nextIndex_ = place;
     return answer;
 }
 
@@ -192,7 +186,6 @@ void PageSequence::RestartAtFirstFile() {
 }
 
 void PageSequence::ChooseOtherFiles(const SDKHandleBlock& pipe, int tag) {
-    ForgetFolder();
     if (tag == sparrow::ImageSource || GetLong(pipe, sparrow::ImageSource) == sparrow::FromFolder)
         RestartAtFirstFile();
 }

@@ -46,12 +46,10 @@ class PageSequence {
     // A setting that says which files there are is about to change. One that waits to be scanned isn't wanted any more.
     void ChooseOtherFiles(const SDKHandleBlock& pipe, int tag);
     void SetListEntry(const SDKHandleBlock& pipe, std::size_t index, const char* name);
-    void ForgetFolder() { folderFiles_.Clear(); }
     bool IsFileOpen() const { return fileOpen_; }
     const std::set<std::string>& UnreadFiles() const { return unreadFiles_; }  // what an error is about
 
-    ImageList images;           // the list that the user made
-    bool folderChosen = false;  // in the set-up dialog: the folder is looked through anew for each file
+    ImageList images;  // the list that the user made
     bool dialogOpen = false;
     bool settingsBusy = false;
 
@@ -64,7 +62,6 @@ class PageSequence {
     int OpenNextImageFile(const SDKHandleBlock& pipe);
     void ReadAhead(const SDKHandleBlock& pipe);
     int OpenFileFromList(const SDKHandleBlock& pipe, const ImageList& list, bool strict);
-    void RebuildFolderList(const SDKHandleBlock& pipe);
     bool CheckSameColorFormat(const SDKHandleBlock& pipe);
 
     struct ColorFormat {
@@ -77,7 +74,6 @@ class PageSequence {
     HANDLE run_ = 0;
     ImageList folderFiles_;
     std::size_t nextIndex_ = 0;
-    std::string lastFile_;
     std::set<std::string> unreadFiles_;  // since the first file
     ColorFormat firstFormat_;
     bool formatKnown_ = false;

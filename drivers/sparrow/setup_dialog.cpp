@@ -170,7 +170,6 @@ bool SetupDialog::ApplyDialogSettings(const Configuration& chosen) {
             "The Image Directory you have selected doesn't exist. You must select a valid directory.",
             FOLDER_NAME);
     }
-    pages_.folderChosen = fromFolder;
     ApplyConfiguration(chosen, pipe_);
     return true;
 }

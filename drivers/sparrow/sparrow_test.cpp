@@ -153,6 +153,20 @@ TEST_F(Sparrow, DeliversAFolderInOrder) {
     EXPECT_EQ(ScanAll(9).size(), 9u);
 }
 
+// A scan may put its own pages there.
+TEST_F(Sparrow, LeavesWhatComesIntoItsFolderToTheNextScan) {
+    for (int width : {100, 200}) WriteImages(folder + "\\" + std::to_string(width) + ".tif", {{width}});
+    UseFolder();
+    host.Set(sparrow::ImageFolder, (folder + "\\100.tif").c_str());  // names its folder
+    ModalScript user;
+    user.onDialog([](HWND dialog) { ClickControl(GetDlgItem(dialog, IDOK)); });
+    EXPECT_EQ(host.driver.Send(message::ShowSetupDialog), 0);
+    EXPECT_THAT(ScanAll(1), ElementsAre(100));
+    WriteImages(folder + "\\300.tif", {{300}});
+    EXPECT_THAT(ScanAll(), ElementsAre(200));
+    EXPECT_THAT(ScanAll(), ElementsAre(100, 200, 300));
+}
+
 TEST_F(Sparrow, FillsBuffersOfAnySize) {
     WriteImages(folder + "\\page.tif", {{64}});
     UseFolder();
