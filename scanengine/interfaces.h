@@ -18,6 +18,10 @@ enum EngineEvent : DISPID {
 // Codes of errors that a user ends by choosing a scanner: his own isn't reached, or he has none yet.
 inline constexpr HRESULT ScannerNotReached = Result(0x80040070), NoScannerChosen = Result(0x80041A38);
 
+// Two more that programs tell apart. The last line of a ScannerFailed's text ends with a number: "[61107]" is an open cover,
+// "[61024]" a file that can't be written; both are 65536 less an error of runtime/protocol.h.
+inline constexpr HRESULT PaperJammed = Result(0x80041A36), ScannerFailed = Result(0x80040067);
+
 // Of a page that was asked for by itself: the feeder is empty, so the stack has ended.
 inline constexpr HRESULT NoPageFound = Result(0x80041A31);
 

@@ -90,7 +90,10 @@ struct Application {
     }
     void Hear(EngineEvent event, std::span<const Variant> arguments) {
         heard.push_back(event);
-        if (event == ScanError) error = arguments[0].Text();
+        if (event == ScanError) {
+            error = arguments[0].Text();
+            errorCode = arguments[1].Number();
+        }
         if (event == ScanEnds) ++ends;
         if (event != PageReady) return;
         BStr name;
@@ -135,6 +138,7 @@ struct Application {
     std::vector<EngineEvent> heard;
     std::vector<std::string> pages;
     std::string error;
+    HRESULT errorCode = 0;
     int ends = 0;
     std::function<void()> onPage;
     ComPtr<IWkEngine> engine;  // goes first, behind its events: a last one may be on its way
@@ -359,6 +363,7 @@ struct Fault {
     std::function<void(Application&)> mend;
     const char* words;
     std::size_t pages;  // that arrive all the same
+    HRESULT code = 0;   // for programs; 0: whichever
 };
 
 void LimitFiles(rlim_t bytes) {
@@ -373,7 +378,8 @@ const Fault faults[] = {
      [](Application&, sim::Scanner& scanner) { scanner.FailPage(3, sim::Trouble::Jam); },
      {},
      "jam",
-     2},
+     2,
+     PaperJammed},
     {"scanner unplugged",
      [](Application&, sim::Scanner& scanner) { scanner.UnplugAfter(1'000'000); },
      {},
@@ -387,7 +393,7 @@ const Fault faults[] = {
      "\nTESTDRIVER [",
      0},
     {"full disk", [](Application&, sim::Scanner&) { LimitFiles(10'000); },
-     [](Application&) { LimitFiles(RLIM_INFINITY); }, "disk is not full", 0},
+     [](Application&) { LimitFiles(RLIM_INFINITY); }, "disk is not full", 0, ScannerFailed},
 };
 
 TEST_F(Engine, TellsWhatWentWrongAndScansOn) {
@@ -400,6 +406,7 @@ TEST_F(Engine, TellsWhatWentWrongAndScansOn) {
         if (fault.mend) fault.mend(application);
         EXPECT_THAT(application.error, HasSubstr(fault.words));
         EXPECT_EQ(application.error.empty(), fault.words[0] == 0);
+        EXPECT_TRUE(fault.code == 0 || fault.code == application.errorCode) << application.errorCode;
         EXPECT_EQ(application.pages.size(), fault.pages);
         EXPECT_EQ(FilesIn(application.folder).size(), fault.pages);
         EXPECT_EQ(application.heard.back(), ScanEnds);
@@ -655,6 +662,9 @@ TEST_F(Engine, KeepsItsSettingsInNamedFiles) {
 
     application.Set("SINGLEPAGE",
                     std::vector<Variant>{"a", LONG{7}, Variant(std::vector<Variant>{2.5, true})});
+    VARIANT nothing;
+    nothing.vt = VT_ARRAY | VT_VARIANT;
+    application.Set("MULTITHREADED", Variant::Own(nothing));
     application.Set("SILENT", true);
     application.Set("PAPERSOURCE", "Feeder");
     application.Set("PAPERSIZE", "Scanner's Maximum");

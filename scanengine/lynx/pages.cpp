@@ -20,8 +20,10 @@ std::string OutputFolder(const std::string& named) {
     constexpr char blanks[] = " \t\r\n";
     const std::size_t first = named.find_first_not_of(blanks);
     if (first == named.npos) return LinuxPath(TempFolder());
-    return std::filesystem::absolute(
-        LinuxPath(named.substr(first, named.find_last_not_of(blanks) + 1 - first)));
+    std::error_code unreachable;
+    const bool isExact = std::filesystem::is_directory(LinuxPath(named), unreachable);
+    const std::size_t end = named.find_last_not_of(blanks) + 1;
+    return std::filesystem::absolute(LinuxPath(isExact ? named : named.substr(first, end - first)));
 }
 
 // Rights alone don't tell: disks are full or can only be read, servers have rules of their own.

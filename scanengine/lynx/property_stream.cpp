@@ -152,13 +152,13 @@ ComPtr<IUnknown> PropertyReader::TakeObject() {
 Variant PropertyReader::TakeArray() {
     constexpr int deepest = 16;
     std::vector<SAFEARRAYBOUND> bounds(hasArrayBounds ? Take<WORD>() : 1);
-    if (bounds.empty()) bounds.push_back({0, 0});
     ULONGLONG elements = 1;
     for (std::size_t dimension = bounds.size(); dimension-- > 0;) {
         bounds[dimension] = hasArrayBounds ? Take<SAFEARRAYBOUND>() : SAFEARRAYBOUND{Take<DWORD>(), 0};
         elements *= bounds[dimension].cElements;
         if (elements * sizeof(VARTYPE) > left_) throw ComError(STG_E_READFAULT);
     }
+    if (bounds.empty()) bounds.push_back({0, 0});
     if (++depth_ > deepest) throw ComError(STG_E_READFAULT);
 
     VARIANT value;

@@ -59,7 +59,7 @@ void CScanWorker::RunScan(const ScanOrder& order, int stopsBefore) {
     Tell([this, delivery, missesSheets] {
         for (const ScannedPage& page : delivery->sheet) DeleteFile(page.fileName.c_str());
         if (!delivery->failure) return;
-        FireError(missesSheets ? lastPage_.WithAdvice(*delivery->failure) : *delivery->failure);
+        FireError(missesSheets ? BreakOff(*delivery->failure) : *delivery->failure);
     });
     Tell([this, delivery, isSinglePage = order.isSinglePage] {
         if (!isSinglePage || !delivery->hasPages) listeners_.Fire(ScanEnds);
@@ -132,7 +132,7 @@ ComPtr<IWkPage> CScanWorker::ScanAndWait(const ScanOrder& order, const std::stri
         return object;
     } catch (...) {
         const CWkException failure = CaughtException();
-        throw takesSheets && failure.Code() != NoPageFound ? lastPage_.WithAdvice(failure) : failure;
+        throw takesSheets && failure.Code() != NoPageFound ? BreakOff(failure) : failure;
     }
 }
 
@@ -148,14 +148,21 @@ void CScanWorker::ScanSinglePage(int stopsBefore, ScannedPage& page) {
     Describe(page, image);
 }
 
+// What the scanner has of the sheets that are missing comes again with them.
+CWkException CScanWorker::BreakOff(const CWkException& failure) {
+    isBrokenOff_ = true;
+    return lastPage_.WithAdvice(failure);
+}
+
 // A folder that can't take pages is noticed before the scanner has moved any paper.
 void CScanWorker::Prepare(const ScanOrder& order, const std::string& folder) {
     const DWORD attributes = GetFileAttributes(folder.c_str());
     if (attributes == INVALID_FILE_ATTRIBUTES || !(attributes & FILE_ATTRIBUTE_DIRECTORY))
         throw CWkException(TEXT_NO_FOLDER, ShownPath(folder));
-    ClearLeftovers(folder);
+    if (std::exchange(clearedFolder_, folder) != folder) ClearLeftovers(folder);
     if (!CanWriteInto(folder)) session_->CheckResult(error::WriteFailed, ShownPath(folder));
     session_->NeedScanner();
+    if (isBrokenOff_.exchange(false)) session_->Abandon();
     session_->UsePaper(order.paper);
     session_->BeginScan(order.isSinglePage);
 }

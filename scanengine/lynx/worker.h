@@ -55,6 +55,7 @@ class CScanWorker {
                    const std::shared_ptr<Delivery>& delivery);
     void ScanSinglePage(int stopsBefore, ScannedPage& page);  // its file has a name
     void Describe(ScannedPage& page, const PageImage& image) const;
+    CWkException BreakOff(const CWkException& failure);
     void Prepare(const ScanOrder& order, const std::string& folder);
 
     void Tell(std::function<void()> fire, bool isNext = false);
@@ -69,9 +70,11 @@ class CScanWorker {
     std::atomic<bool> isClosing_ = false;
     std::atomic<int> stops_ = 0;  // so far; a scan ends at the first one after its order
 
+    std::atomic<bool> isBrokenOff_ = false;  // and the next scan begins with whole sheets
     LastPage lastPage_;
     PageClass pageClass_;  // the event thread's
     TaskThread eventThread_;
-    std::optional<CScanSession> session_;  // the scan thread's
-    TaskThread scanThread_;                // ends first: its last words are still heard
+    std::string clearedFolder_;  // the scan thread's, as the session
+    std::optional<CScanSession> session_;
+    TaskThread scanThread_;  // ends first: its last words are still heard
 };

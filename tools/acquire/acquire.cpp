@@ -24,8 +24,8 @@ const char helpText[] = R"text(Scans what lies in the scanner, each side into a 
                    or twain, for the TWAIN source of this computer
 
   --folder FOLDER  where the files go; it is made when it isn't there (otherwise the current folder)
-  --grey           in grey, and
-  --colour         in colour, instead of black and white
+  --grey           in gray, and
+  --colour         in color, instead of black and white
   --dpi NUMBER     dots per inch, 300 unless you say otherwise (cheques: 100 or 200)
   --glass          what lies on the glass, instead of the sheets in the feeder
   --both-sides     both sides of each sheet

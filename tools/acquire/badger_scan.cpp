@@ -70,7 +70,7 @@ Address FindScanner() {
 
 void SetUp(const ScanWish& wish) {
     constexpr int low = 100, high = 200;
-    if (wish.bits == 24) throw std::runtime_error("The Korvel 7 doesn't see colours. Try --grey.");
+    if (wish.bits == 24) throw std::runtime_error("The Korvel 7 doesn't see colors. Try --grey.");
     if (wish.dotsPerInch != low && wish.dotsPerInch != high)
         throw std::runtime_error("The Korvel 7 scans with 100 or 200 dots per inch.");
     if (wish.fromGlass) throw std::runtime_error("The Korvel 7 has no glass.");

@@ -9,6 +9,7 @@
 #include "platform/com/error_info.h"
 #include "platform/com/events.h"
 #include "platform/com/objects.h"
+#include "platform/window/dialog.h"
 #include "platform/window/message.h"
 #include "platform/window/screen.h"
 #include "scanengine/interfaces.h"
@@ -21,7 +22,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-enum ExitCode : int { Done = 0, Failed = 1, WrongUse = 2 };
+enum ExitCode : int { Done = 0, Failed = 1, WrongUse = 2, NoPaper = 3 };
 
 std::atomic<bool> isInterrupted = false;
 
@@ -54,10 +55,9 @@ void Choose(IWkEngine& engine, const char* property, const char* choices, const 
     throw std::runtime_error(message);
 }
 
-void TellFailure(const std::string& text, HRESULT code) {
-    std::fprintf(stderr, "%s\n", PlainWords(text).c_str());
-    if (code == ScannerNotReached || code == NoScannerChosen)
-        std::fprintf(stderr, "%s\n", Text(TEXT_CHOOSE).c_str());
+std::string WithHint(const std::string& text, HRESULT code) {
+    const bool canChoose = code == ScannerNotReached || code == NoScannerChosen;
+    return PlainWords(text) + (canChoose ? "\n" + Text(TEXT_CHOOSE) : "");
 }
 
 class Batch {
@@ -72,7 +72,7 @@ class Batch {
 
     IWkEngine& engine_;
     const Options& options_;
-    PageFiles files_{options_.folder};
+    PageFiles files_{options_.folder.empty() ? "." : options_.folder};
     int pages_ = 0;
     bool hasFailed_ = false;
     bool hasEnded_ = false;
@@ -101,7 +101,7 @@ ExitCode Batch::Scan() {
     }
     if (pages_ == 0 && !hasFailed_ && !isInterrupted) {
         std::fprintf(stderr, "%s\n", Text(TEXT_NO_PAPER).c_str());
-        return Failed;
+        return NoPaper;
     }
     if (pages_ > 0 || !hasFailed_)
         std::puts(Text(pages_ == 1 ? TEXT_ONE_PAGE : TEXT_PAGES, {pages_}).c_str());
@@ -117,7 +117,7 @@ void Batch::Hear(DISPID event, std::span<const Variant> arguments) {
             break;
         case ScanError:
             hasFailed_ = true;
-            TellFailure(arguments[0].Text(), arguments[1].Number());
+            std::fprintf(stderr, "%s\n", WithHint(arguments[0].Text(), arguments[1].Number()).c_str());
             break;
         case ScanEnds: hasEnded_ = true; break;
     }
@@ -149,9 +149,15 @@ ExitCode Run(const Options& options) {
 
 int main(int count, char** arguments) {
     std::setlocale(LC_MESSAGES, "");  // for what the operating system has to say
-    const auto tell = [](const std::string& text) { std::fprintf(stderr, "%s\n", text.c_str()); };
+    Options options;
+    // Whoever has started it from a menu sees no console.
+    const auto tell = [&](const std::string& text) {
+        std::fprintf(stderr, "%s\n", text.c_str());
+        if (options.hasWindow && HasScreen())
+            MessageBox(0, text.c_str(), Text(TEXT_WINDOW_TITLE).c_str(), MB_ICONEXCLAMATION);
+    };
     try {
-        const Options options = ReadOptions({arguments + 1, arguments + count});
+        options = ReadOptions({arguments + 1, arguments + count});
         if (!options.wantsHelp) return Run(options);
         std::fputs(HelpText().c_str(), stdout);
         return Done;
@@ -161,7 +167,7 @@ int main(int count, char** arguments) {
     } catch (const fs::filesystem_error& error) {
         tell(Text(TEXT_NO_FOLDER, {error.path1().string(), error.code().message()}));
     } catch (const ComError& error) {
-        TellFailure(error.Message(), error.Code());
+        tell(WithHint(error.Message(), error.Code()));
     } catch (const std::exception& error) {
         tell(error.what());
     }

@@ -93,7 +93,8 @@ TEST(Capture, ScansWithAnyDriverThatSaysHowToTryIt) {
 TEST(Capture, HasAWindowForStackAfterStack) {
     ASSERT_EQ(Type("sample_scanner colour").exitCode, 0);
     WritePrivateProfileString("TK-38", "Paper", "letter*2000", "scanners.ini");
-    const std::filesystem::path folder = std::string(std::getenv("SCANNING_ROOT")) + "/scans";
+    const std::filesystem::path home = std::getenv("SCANNING_ROOT"), folder = home / "Scans";
+    setenv("HOME", home.c_str(), 1);
     const ApartmentScope apartment;
     const auto connect = [] {
         ComPtr<IWkEngine> engine;
@@ -134,13 +135,13 @@ TEST(Capture, HasAWindowForStackAfterStack) {
         EXPECT_EQ(SendMessage(GetDlgItem(window, PAGE_LIST), LB_GETCOUNT, 0, 0), 0);
         ClickControl(GetDlgItem(window, IDCANCEL));
     });
-    ScanWindow(connect, folder).Show();
+    ScanWindow(connect, "").Show();
     EXPECT_TRUE(exists(folder / "page-004.tif"));
     user.onDialog([&](HWND window) {  // the next morning
         EXPECT_THAT(WindowText(GetDlgItem(window, FOLDER)), HasSubstr("others"));
         ClickControl(GetDlgItem(window, IDCANCEL));
     });
-    ScanWindow(connect, folder).Show();
+    ScanWindow(connect, "").Show();
     EXPECT_THAT(Type("capture --window").text, HasSubstr("need a screen"));
 }
 

@@ -5,7 +5,7 @@
 #include <vector>
 
 struct Options {
-    std::string folder = ".";
+    std::string folder;
     std::string source;  // of the paper, by its name
     std::string size;
     bool isSinglePage = false;

@@ -9,7 +9,12 @@ namespace fs = std::filesystem;
 
 void PageFiles::Open(IWkEngine& engine) const {
     fs::create_directories(folder_);
-    Check(engine.put_OutputDirectory(BStr(SystemPath(fs::absolute(folder_).string()))));
+    const BStr name(SystemPath(fs::absolute(folder_).string()));
+    std::error_code isMissing;
+    if (!fs::equivalent(folder_, LinuxPath(name.Text()),
+                        isMissing))  // not every name can be told to the engine
+        throw fs::filesystem_error("", folder_, std::make_error_code(std::errc::invalid_argument));
+    Check(engine.put_OutputDirectory(name));
 }
 
 KeptPage PageFiles::Keep(IWkPage& page) {

@@ -14,9 +14,11 @@
 // ImprintSettings, CountsAnew, Mirror (kit/driver/stack_test.cpp). Everything else goes to the simulated scanner
 // (sim/README.md); without a Product there is none.
 //
-// The computer has a root folder of its own (SCANNING_ROOT), not that of a real scanner.
+// The computer may have a root folder of its own (SCANNING_ROOT). Without one it is the user's: what he has set a scanner of
+// that model to stays.
 #include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 #include <filesystem>
 #include <iterator>
 #include <map>
@@ -144,6 +146,8 @@ void ChooseModel(const std::string& driver, const Sample& sample, bool isColour)
           {{"Model", model},
            {"Connection", connection == "Still Image" || connection == "Network" ? "" : connection}});
     const std::string settings = driver + "-" + model;
+    const bool isKnown = std::ranges::count(ReadIniSections("setscan.ini"), settings) > 0;
+    if (isKnown && !std::getenv("SCANNING_ROOT")) return;
     Write("setscan.ini", settings, {{"PageSize", "Letter - 8.5 x 11 in"}});
     for (const std::string side : {"", "(1)", "(-1)"}) {  // some drivers have both in one, others apart
         Write("setscan.ini", settings,

@@ -17,14 +17,21 @@ namespace fs = std::filesystem;
 
 constexpr UINT_PTR restTimer = 1;
 
-// What users have chosen in place of the folder that the window was opened for.
+// What users have chosen in place of the usual folder.
 constexpr char chosenFolders[] = "Software\\Scan documents\\Folders";
 
-ScanWindow::ScanWindow(Connect connect, const fs::path& folder)
-    : connect_(std::move(connect)), usualFolder_(fs::absolute(folder).lexically_normal()) {
-    const auto chosen = ReadRegistryText(HKEY_CURRENT_USER, chosenFolders, usualFolder_.c_str());
-    std::error_code unreachable;
-    folder_ = chosen && fs::is_directory(*chosen, unreachable) ? fs::path(*chosen) : usualFolder_;
+static std::string UsualFolder() {
+    return TypedPath("~/Scans");
+}
+
+ScanWindow::ScanWindow(Connect connect, const std::string& folder)
+    : connect_(std::move(connect)), remembersFolder_(folder.empty()), folder_(folder) {
+    if (remembersFolder_) {
+        const auto chosen = ReadRegistryText(HKEY_CURRENT_USER, chosenFolders, UsualFolder().c_str());
+        std::error_code unreachable;
+        folder_ = chosen && fs::is_directory(*chosen, unreachable) ? *chosen : UsualFolder();
+    }
+    folder_ = fs::absolute(folder_).lexically_normal();
 }
 
 IWkEngine& ScanWindow::Engine() {
@@ -69,8 +76,10 @@ INT_PTR ScanWindow::Procedure(HWND dialog, UINT message, WPARAM wParam, LPARAM l
         window->OnCommand(LOWORD(wParam), HIWORD(wParam));
     } catch (const fs::filesystem_error& error) {
         window->Say(Text(TEXT_NO_FOLDER, {error.path1().string(), error.code().message()}));
+    } catch (const ComError& error) {
+        window->SayFailure(error.Message(), error.Code());
     } catch (const std::exception& error) {
-        window->Say(PlainWords(error.what()));
+        window->Say(error.what());
     }
     window->RestSoon();
     return TRUE;
@@ -132,7 +141,7 @@ void ScanWindow::Stop() {
 void ScanWindow::Hear(DISPID event, std::span<const Variant> arguments) {
     switch (event) {
         case PageReady: return OnPage(*arguments[0].Object<IWkPage>());
-        case ScanError: hasFailed_ = true; return Say(PlainWords(arguments[0].Text()));
+        case ScanError: hasFailed_ = true; return SayFailure(arguments[0].Text(), arguments[1].Number());
         case ScanEnds: return OnEnd();
     }
 }
@@ -185,7 +194,8 @@ void ScanWindow::ChooseFolder() {
     const auto chosen = AskForFolder(dialog_, Text(TEXT_WHERE_TO), folder_);
     if (!chosen) return;
     const fs::path before = std::exchange(folder_, LinuxPath(*chosen));
-    WriteRegistryText(HKEY_CURRENT_USER, chosenFolders, usualFolder_.c_str(), folder_.string());
+    if (remembersFolder_)
+        WriteRegistryText(HKEY_CURRENT_USER, chosenFolders, UsualFolder().c_str(), folder_.string());
     ShowFolder();
     if (folder_ != before) {  // the list tells what lies there
         SendMessage(GetDlgItem(dialog_, PAGE_LIST), LB_RESETCONTENT, 0, 0);
@@ -213,6 +223,11 @@ void ScanWindow::ShowFolder() {
 
 void ScanWindow::Say(const std::string& text) {
     SetDlgItemText(dialog_, STATUS, text.c_str());
+}
+
+// The first thing that a new user does here.
+void ScanWindow::SayFailure(const std::string& text, HRESULT code) {
+    Say(code == NoScannerChosen ? Text(TEXT_CHOOSE_FIRST) : PlainWords(text));
 }
 
 void ScanWindow::EnableControls() {

@@ -14,7 +14,8 @@ class ScanWindow {
   public:
     // `connect` gives an engine, a new one each time; a scanner is its own until it is released.
     using Connect = std::function<ComPtr<IWkEngine>()>;
-    ScanWindow(Connect connect, const std::filesystem::path& folder);
+    // Without a folder it takes the one that the user has chosen in the window, at first "Scans" in his home.
+    ScanWindow(Connect connect, const std::string& folder);
     void Show();  // until it is closed
 
   private:
@@ -38,11 +39,12 @@ class ScanWindow {
 
     void ShowFolder();
     void Say(const std::string& text);
+    void SayFailure(const std::string& text, HRESULT code);
     void EnableControls();
 
     const Connect connect_;
     ComPtr<IWkEngine> engine_;  // while the window is in use
-    const std::filesystem::path usualFolder_;
+    const bool remembersFolder_;
     std::filesystem::path folder_;
     std::optional<PageFiles> files_;
     std::vector<std::filesystem::path> pages_;  // of the list

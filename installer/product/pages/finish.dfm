@@ -142,14 +142,14 @@ object Page: TForm
       Width = 344
       Height = 48
       WordWrap = True
-      Caption = 'Connect your scanner, switch it on, and start the capture program to scan your first page.'
+      Caption = 'Connect your scanner and switch it on. Then start "Scan documents", choose it there, and scan your first page.'
     end
     object Run: TRzCheckBox
       Left = 24
       Top = 204
       Width = 344
       Height = 22
-      Caption = '&Start the capture program now'
+      Caption = '&Start "Scan documents" now'
       Hint = 'RUNAPP'
       TabOrder = 1
       OnClick = CheckBox1Click

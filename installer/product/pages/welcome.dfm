@@ -134,7 +134,7 @@ object Page: TForm
       Width = 344
       Height = 64
       WordWrap = True
-      Caption = 'This installs $TITLE$ on your computer: the drivers of your scanners, the capture program and the scanning control for your own applications.'
+      Caption = 'This installs $TITLE$ on your computer: the drivers of your scanners, the program "Scan documents" and the scanning control for your own applications.'
     end
     object Hint: TLabel
       Left = 24
