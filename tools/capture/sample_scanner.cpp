@@ -43,6 +43,7 @@ namespace fs = std::filesystem;
 
 constexpr char usualDriver[] = "kestrel";
 constexpr char usualDocuments[] = "letter, form, cheque, photo, skewed";
+constexpr char usualRefill[] = "20";  // seconds until the next stack; some drivers wait 15 for another sheet
 constexpr char imageDriver[] = "sparrow";
 constexpr UINT sampleText = 127;
 
@@ -113,7 +114,8 @@ std::optional<std::string> FindLibraryText(const std::string& name) {
 
 // "Profile=heron|Product=HN-30"
 Sample ReadSample(const std::string& text) {
-    Sample sample{{"Connection", "SCSI 2"}, {"Paper", usualDocuments}, {"Program", "capture"}};
+    Sample sample{
+        {"Connection", "SCSI 2"}, {"Paper", usualDocuments}, {"Refill", usualRefill}, {"Program", "capture"}};
     std::istringstream parts(text);
     for (std::string part; std::getline(parts, part, '|');) {
         const std::size_t sign = part.find('=');

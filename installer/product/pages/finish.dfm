@@ -142,7 +142,7 @@ object Page: TForm
       Width = 344
       Height = 48
       WordWrap = True
-      Caption = 'Connect your scanner and switch it on. Then start "Scan documents", choose it there, and scan your first page.'
+      Caption = 'Connect your scanner and switch it on. Then start "Scan documents", choose the scanner there, and scan your first page.'
     end
     object Run: TRzCheckBox
       Left = 24
