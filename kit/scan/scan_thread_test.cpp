@@ -311,6 +311,26 @@ TEST(ScanThread, StagesSayWhatBecomesOfPages) {
     EXPECT_EQ(driver.ScanAll(), "w0 0 left out w0 2 22 left out left out left out w0 4 -4401 ");
 }
 
+TEST(ScanThread, PagesThatWaitForTheNextOneKeepTheirMarksOfJobs) {
+    struct Late : WholePageStage {
+        void Process(WholePage page) override {
+            if (last) Deliver(std::move(*last));
+            last = std::move(page);
+        }
+        void OnScanEnd() override {
+            Deliver(std::move(*last));
+            WholePageStage::OnScanEnd();
+        }
+        std::optional<WholePage> last;
+    };
+    constexpr int markNextSheet = 1;
+    FeederC driver(4, 3);
+    driver.GetTag(tag::DetectJobSeparator).SetLong(0, markNextSheet);
+    driver.separator = 2;
+    driver.makeStage = [] { return std::unique_ptr<PageStage>(std::make_unique<Late>()); };
+    EXPECT_EQ(driver.ScanAll(), "left out w0 0 w0 1 w0 separator1 2 w0 3 -4401 ");
+}
+
 TEST(ScanThread, ReadersGoOnBehindPagesThatAreLeftOut) {
     struct Odd : WholePageStage {
         void Process(WholePage page) override {

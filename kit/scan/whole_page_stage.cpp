@@ -117,9 +117,10 @@ void WholePageStage::OnTag(SDKMsgPtr tag) {
 void WholePageStage::OnPageEnd() {
     isOpen_ = false;
     std::vector<SDKMsgPtr> ofSheet = CopyOfSheet(page_);
-    beginsJob_ = beginsJob_ || page_[tag::JobSeparatorDetected] != 0;
+    const bool hasMark = page_[tag::JobSeparatorDetected] != 0;
     Process(std::exchange(page_, {}));
     if (delivered_ > 0) return;
+    beginsJob_ |= hasMark;
     for (SDKMsgPtr& message : ofSheet) Put(std::move(message));
     Put(std::make_unique<SDKMsgPageLeftOutC>());
 }
