@@ -59,7 +59,7 @@ void BriscaDriverC::FeedSheet(bool bothSides) {
     constexpr std::uint8_t windows[] = {FrontWindow, BackWindow};
     const auto wanted = std::span(windows).first(bothSides ? 2 : 1);
     Device().SendCmd(scsi::ObjectPositionCDB(scsi::Position::Load));
-    CountSheet();
+    NoteFedSheet();
     OnSheetFed();
     Device().SendCmdWrite(scsi::ScanCDB(static_cast<int>(wanted.size())), wanted);
 }

@@ -53,7 +53,7 @@ class BriscaDriverC : public SDKDriverBaseC, public brisca::PreferenceUser {
     void ReadButtons();             // into `pressed_`
     void FeedSheet(bool bothSides);  // and begins to scan it
     void TellCounts();               // with each page
-    void CountSheet() { ++fedSheets_; }
+    void NoteFedSheet() { ++fedSheets_; }
     int FedSheets() const { return fedSheets_; }
 
     brisca::MakerPanel panel_;

@@ -173,7 +173,7 @@ void PloverDriverC::OnDemoPage(int& width, int& lines) {
     PutTag(tag::ImageLength, lines);
     PutTag(tag::PageSide, Scan().IsFrontSide() ? 0 : 1);
     if (Prints()) PutTag(tag::ImprintedText, "Endorser string");
-    if (Scan().IsSheetStart()) CountSheet();
+    if (Scan().IsSheetStart()) NoteFedSheet();
     PutTag(tag::SheetNumber, FedSheets());
     TellCounts();
 }
