@@ -3,12 +3,24 @@
 #include <span>
 #include <utility>
 
+#include "drivers/brisca/message_trace.h"
 #include "drivers/brisca/trace.h"
+#include "kit/driver/errors.h"
+#include "kit/module/catch_error.h"
 
 using namespace brisca;
 
-// Who changes settings or flushes pages begins anew.
 ResultWord BriscaDriverC::MessageProc(UINT message, WPARAM param1, LPARAM param2) {
+    TraceMessage(*this, message, param1, param2);
+    ResultWord answer = 0;
+    const int failure = CatchError([&] { answer = Answer(message, param1, param2); });
+    TraceMessage(*this, message, param1, param2, failure ? ToResult(failure) : answer);
+    if (failure) throw failure;
+    return answer;
+}
+
+// Who changes settings or flushes pages begins anew.
+ResultWord BriscaDriverC::Answer(UINT message, WPARAM param1, LPARAM param2) {
     const auto ask = [&] { return SDKDriverBaseC::MessageProc(message, param1, param2); };
     switch (message) {
         case message::SetLong:
@@ -24,6 +36,12 @@ ResultWord BriscaDriverC::MessageProc(UINT message, WPARAM param1, LPARAM param2
 LRESULT BriscaDriverC::CallDialogCallback(const std::string& dialog, const char* event, LPARAM data) {
     if (!dialog.empty()) Log("%s_%s", {dialog, event});
     return SDKDriverBaseC::CallDialogCallback(dialog, event, data);
+}
+
+DevHooks& BriscaDriverC::Hooks() {
+    if (!IsLogging() || Device().IsNoDevice()) return SDKDriverBaseC::Hooks();
+    if (!loggedHooks_) loggedHooks_ = MakeLoggedHooks();
+    return *loggedHooks_;
 }
 
 void BriscaDriverC::PrepareScan() {

@@ -8,6 +8,7 @@
 //       private:
 //         void DefineScanMode() override;                      // what the scanner is told before
 //         std::unique_ptr<PageStage> MakeOwnStage() override;  // what the host does with the pages
+//         std::unique_ptr<DevHooks> MakeLoggedHooks() override;  // what the log tells of the scan
 //     };
 #pragma once
 
@@ -27,11 +28,12 @@ class BriscaDriverC : public SDKDriverBaseC, public brisca::PreferenceUser {
     BriscaDeviceC& Device() override = 0;
     GeometryFilters GetGeometryFilters() const override { return GeometryFilters::OfDriver; }
     brisca::MakerPanel& Panel() { return panel_; }
-    ResultWord MessageProc(UINT message, WPARAM param1, LPARAM param2) override;
+    ResultWord MessageProc(UINT message, WPARAM param1, LPARAM param2) override;  // with its line in the log
     LRESULT CallDialogCallback(const std::string& dialog, const char* event, LPARAM data) override;
 
     // ---- A scan
 
+    DevHooks& Hooks() override;  // while a log is kept, with each step in it
     bool ScansAhead() override { return !GetTagLong("TwainScanMode") && SDKDriverBaseC::ScansAhead(); }
     bool DevPaperReady() override { return !singlePage_.HasEnough() && Device().IsPaperReady(); }
     void OnStackStart() override { beginsStack_ = true; }
@@ -43,6 +45,8 @@ class BriscaDriverC : public SDKDriverBaseC, public brisca::PreferenceUser {
     void AddStages(PageStages& stages) override;
 
   protected:
+    virtual ResultWord Answer(UINT message, WPARAM param1, LPARAM param2);
+    virtual std::unique_ptr<DevHooks> MakeLoggedHooks() = 0;  // scan_log.cpp
     virtual void DefineScanMode() = 0;
     virtual std::unique_ptr<PageStage> MakeOwnStage() = 0;
     virtual brisca::ScanPanel::Buttons TakeButtons() { return panel_.TakeButtons(); }
@@ -69,6 +73,7 @@ class BriscaDriverC : public SDKDriverBaseC, public brisca::PreferenceUser {
     bool beginsJob_ = false;  // the next page
 
   private:
+    std::unique_ptr<DevHooks> loggedHooks_;  // once they were asked for
     bool beginsStack_ = false;
     int scannedPages_ = 0, fedSheets_ = 0;
 };

@@ -282,9 +282,10 @@ bool MakerPanel::ShowSheet(const HeldSheet& sheet) {
     if (!IsOpen()) return true;
     Look look{*this, driver_, sheet};
     if (!library_.Find<decltype(PrescanA)>("PrescanA")) return true;
-    Log("m_pQuorlPanel->Prescan start");
-    const LONG end = Ask<decltype(PrescanA)>("PrescanA", panel_, Look::Answer, &look);
-    Log("m_pQuorlPanel->Prescan finish");
+    const LONG end = [&] {
+        const LogStep step("m_pQuorlPanel->Prescan");
+        return Ask<decltype(PrescanA)>("PrescanA", panel_, Look::Answer, &look);
+    }();
     if (end == PrescanStopped) return false;
     if (end < 0 && end != PrescanUndone && end != PrescanNoPanel) throw end;
     ApplyChanges();

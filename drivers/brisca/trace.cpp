@@ -77,6 +77,7 @@ struct Logs {
     LogFile driver, cheques;
     std::atomic<int> mode = 0;  // "WriteLog"
     std::atomic<bool> hasCheques = false, hasImages = false, showsThread = false;
+    std::atomic<LogWords> words = LogWords::OfPlover;
 };
 
 Logs& TheLogs() {
@@ -91,6 +92,7 @@ void StartLog(const LogHabits& habits) {
     logs.driver.SetName(habits.file);
     logs.cheques.SetName("MICR");
     logs.showsThread = habits.showsThread;
+    logs.words = habits.words;
     logs.mode = ReadDriverNumber("WriteLog");
     logs.hasCheques = logs.mode != 0 || ReadDriverNumber("MICRLog") != 0;
     logs.hasImages = ReadDriverNumber("WriteImage") != 0;
@@ -115,27 +117,53 @@ void Log(std::string_view text) {
     logs.driver.Write(line, static_cast<LogFile::Growth>(std::min(logs.mode.load(), 3)));
 }
 
-static bool IsAboutSetting(UINT message) {
-    constexpr struct {
-        UINT first, last;
-    } ranges[] = {
-        {message::GetLong, message::GetAttributes},
-        {message::SetText, message::SetCount},
-        {message::GetDefaultLong, message::GetDisplayCount},
-        {message::ResetTags, message::RestoreTagValues},
-    };
-    return std::ranges::any_of(ranges,
-                               [&](auto& range) { return message >= range.first && message <= range.last; });
+LogWords WordsOfLog() {
+    return TheLogs().words;
 }
 
-void LogMessage(SettingOwner& driver, UINT message, WPARAM param1, LONG answer, std::string_view knownAs) {
-    std::string name;
-    if (IsAboutSetting(message)) {
-        const SDKTagBaseC* setting = driver.FindTag(LOWORD(param1));
-        name = !knownAs.empty() ? knownAs : setting ? setting->GetName() : FillIn("%#04x", {LOWORD(param1)});
-    }
-    Log(FillIn("message %d %s return %d", {message, name, answer}));
+// ---- Steps
+
+namespace {
+
+struct StepEnds {
+    const char *begins, *ends;
+};
+
+// What stands behind the name of a step, unless it is as usual.
+constexpr struct {
+    std::string_view step;
+    StepEnds inPlover{" Start", " End"}, inCurlew{"", " finish"};
+} wordings[] = {
+    {.step = "NewDriver", .inCurlew = {"", " return"}},
+    {.step = "StartDriver", .inCurlew = {"", " return"}},
+    {.step = "SDKBaseClassC::StartDriver", .inCurlew = {" start", " finish"}},
+    {.step = "ScanBatchStart", .inPlover = {" Start", " END"}},
+    {.step = "ScanPageStart", .inPlover = {" START", " END"}},
+    {.step = "ScanReadData", .inPlover = {" START", " END"}},
+    {.step = "ScanConditionSetup", .inPlover = {" start", " finish"}},
+    {.step = "BlankSkipFunction", .inPlover = {" Start", " return"}},
+    {.step = "m_pQuorlPanel->Prescan", .inPlover = {" start", " finish"}, .inCurlew = {" start", " finish"}},
+    {.step = ""},  // any other
+};
+
+void LogEnd(std::string_view name, const char* StepEnds::*end) {
+    if (!IsLogging()) return;
+    const auto* row =
+        std::ranges::find_if(wordings, [&](const auto& row) { return row.step.empty() || row.step == name; });
+    Log(std::string(name) + (WordsOfLog() == LogWords::OfPlover ? row->inPlover : row->inCurlew).*end);
 }
+
+}  // namespace
+
+LogStep::LogStep(std::string_view name) : name_(name) {
+    LogEnd(name_, &StepEnds::begins);
+}
+
+LogStep::~LogStep() {
+    if (std::uncaught_exceptions() == failures_) LogEnd(name_, &StepEnds::ends);
+}
+
+// ---- Files
 
 void MakePlace(std::span<const std::string> newestFirst) {
     DeleteFile(newestFirst.back().c_str());

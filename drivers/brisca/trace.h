@@ -5,8 +5,11 @@
 //     WriteLog=2     each program begins a new file
 //     WriteLog=3     lines are added for ever
 //
-//     StartLog({.file = "plover_Driver", .showsThread = true});
+//     StartLog({.file = "plover_Driver", .words = LogWords::OfPlover});
 //     Log("TagAutoSize is %d", {value});
+//     const LogStep step("ScanBatchStart");
+//
+// The steps of a scan are logged around the driver (BriscaDriverC::MakeLoggedHooks), messages in message_trace.h.
 //
 // Cheque lines and pages in these files are data of a bank's customers: all files lie in the user's own temporary folder,
 // which nobody else can read.
@@ -18,47 +21,41 @@
 #include <string>
 #include <string_view>
 
-#include "kit/settings/setting_owner.h"
 #include "platform/system/files.h"
 #include "platform/system/fill_in.h"
 
 namespace brisca {
 
+// Who reads a log knows the words of that scanner's maker.
+enum class LogWords { OfPlover, OfCurlew };
+
 struct LogHabits {
     const char* file;  // without folder and extension; older files have a number from 0 to 10 behind the name
+    LogWords words;
     bool showsThread = false;
 };
 
 void StartLog(const LogHabits& habits);  // reads what is switched on
 void StopLog();
 bool IsLogging();
+LogWords WordsOfLog();
 void Log(std::string_view text);
 inline void Log(std::string_view form, std::initializer_list<TextValue> values) {
     if (IsLogging()) Log(FillIn(form, values));
 }
 
-// A step of the driver's work: how it begins, and that it has come to its end. One that fails has none.
+// A step of the driver's work: that it begins, and that it has come to its end. One that fails has none.
 class LogStep {
   public:
-    explicit LogStep(std::string name, const char* begins = " Start", const char* ends = " End")
-        : name_(std::move(name)), ends_(ends) {
-        Log(name_ + begins);
-    }
-    ~LogStep() {
-        if (std::uncaught_exceptions() == failures_) Log(name_ + ends_);
-    }
+    explicit LogStep(std::string_view name);
+    ~LogStep();
     LogStep(const LogStep&) = delete;
     LogStep& operator=(const LogStep&) = delete;
 
   private:
-    const std::string name_;
-    const char* const ends_;
+    const std::string_view name_;
     const int failures_ = std::uncaught_exceptions();
 };
-
-// What an application has asked or told, and what it was answered. `param1` names the setting.
-void LogMessage(SettingOwner& driver, UINT message, WPARAM param1, LONG answer,
-                std::string_view knownAs = {});
 
 // Each file takes the place of the next, older one; the last one goes.
 void MakePlace(std::span<const std::string> newestFirst);

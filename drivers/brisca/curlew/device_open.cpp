@@ -66,16 +66,16 @@ void CurlewDriverC::OnStart() {
         MessageBox(0, Localised("Are you sure writing log file?").c_str(), "curlew",
                    MB_YESNO | MB_ICONQUESTION) == IDNO)
         StopLog();
-    Log("StartDriver");
+    const LogStep step("StartDriver");
     KeepClaim(DeviceClaim("KT57driver_mutex"));  // programs of the scanner's maker look for it
     if (std::exchange(isReserved_, false)) ReleaseUnit();  // started anew, maybe with another scanner
-    Log("SDKBaseClassC::StartDriver start");
-    BriscaDriverC::OnStart();
-    Log("SDKBaseClassC::StartDriver finish");
+    {
+        const LogStep ofKit("SDKBaseClassC::StartDriver");
+        BriscaDriverC::OnStart();
+    }
     Log("m_dwMaxTransferLength = %d", {std::min(device_.GetMaxTransferLength(), device_.mostBytes)});
     LearnFeatures();
     wyvern_.Attach(device_.Place());
-    Log("StartDriver return");
 }
 
 // Who the scanner is, and what it can do.
@@ -145,14 +145,13 @@ void CurlewDriverC::ReadTables() {
 }
 
 void CurlewDriverC::OnClose() {
-    Log("EndDriver");
+    const LogStep step("EndDriver");
     isClosing_ = true;
-    BriscaDriverC::MessageProc(message::Flush, 0, 0);  // ends a scan, which still needs it all
+    BriscaDriverC::Answer(message::Flush, 0, 0);  // ends a scan, which still needs it all
     panel_.Close();
     if (std::exchange(isReserved_, false)) ReleaseUnit();
     wyvern_.Leave();
     BriscaDriverC::OnClose();
-    Log("EndDriver finish");
 }
 
 void CurlewDriverC::ReleaseUnit() {

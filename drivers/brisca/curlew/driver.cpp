@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "drivers/brisca/curlew/driver.h"
-#include "drivers/brisca/curlew/message_trace.h"
 #include "drivers/brisca/curlew/settings.h"
 #include "drivers/brisca/trace.h"
 #include "kit/module/catch_error.h"
@@ -14,8 +13,8 @@
 using namespace brisca;
 
 void CurlewDriverC::OnOpen() {
-    StartLog({.file = "WYVERN"});
-    Log("NewDriver");
+    StartLog({.file = "WYVERN", .words = LogWords::OfCurlew});
+    const LogStep step("NewDriver");
     BriscaDriverC::OnOpen();
     const std::string program = ModulePath(0);
     Log("Owner Application is \"%s\"", {program});
@@ -24,7 +23,6 @@ void CurlewDriverC::OnOpen() {
     keepsBlanks_ = ReadDriverSetting("SkipBlankSkip", "0") != "0";
     ReadLargestPage();
     ReadRoomAround();
-    Log("NewDriver return");
 }
 
 namespace {
@@ -203,22 +201,13 @@ ResultWord CurlewDriverC::Answer(UINT message, WPARAM param1, LPARAM param2) {
     for (const auto& row : CurlewMessages::before)
         if (row.message == message) row.step(call);
     ResultWord answer = 0;
-    const int failure = CatchError([&] { answer = BriscaDriverC::MessageProc(message, param1, param2); });
+    const int failure = CatchError([&] { answer = BriscaDriverC::Answer(message, param1, param2); });
     if (failure == error::NoPage && message == message::StartScan && habits_.asksAgainAtOnce)
         emptyFeeder_.emplace(GetEmptyTime());
     if (failure) throw failure;
     if (answer < 0 || !param2) return answer;
     for (const auto& row : CurlewMessages::behind)
         if (row.message == message && (row.setting == 0 || row.setting == call.TagId())) row.step(call);
-    return answer;
-}
-
-ResultWord CurlewDriverC::MessageProc(UINT message, WPARAM param1, LPARAM param2) {
-    TraceMessage(*this, message, param1, param2);
-    ResultWord answer = 0;
-    const int failure = CatchError([&] { answer = Answer(message, param1, param2); });
-    TraceMessage(*this, message, param1, param2, failure ? ToResult(failure) : answer);
-    if (failure) throw failure;
     return answer;
 }
 
@@ -236,7 +225,7 @@ LONG CurlewDriverC::GetToldBrightness() {
 
 BOOL DllMain(HINSTANCE, DWORD reason, void* reserved) {
     const bool comes = reason == DLL_PROCESS_ATTACH;
-    if (comes) StartLog({.file = "WYVERN"});
+    if (comes) StartLog({.file = "WYVERN", .words = LogWords::OfCurlew});
     if (comes) Log("");
     Log("%s, lpreserved = %#08x",
         {comes ? "DLL_PROCESS_ATTACH" : "DLL_PROCESS_DETACH", reinterpret_cast<std::intptr_t>(reserved)});

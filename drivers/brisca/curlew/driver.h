@@ -2,7 +2,7 @@
 // found, pages measured, straightened and cut.
 //
 //     device_open.cpp  finding out who the scanner is, and keeping it
-//     scan.cpp         sheet by sheet
+//     scan.cpp         sheet by sheet; scan_log.cpp what the log tells of it
 //     geometry.cpp     which part of the paper's path is scanned
 //     window.cpp       what the scanner is told before
 //     imaging/         what the host does with the pages
@@ -89,7 +89,6 @@ class CurlewDriverC final : public BriscaDriverC {
     void OnOpen() override;
     void OnStart() override;
     void OnClose() override;
-    ResultWord MessageProc(UINT message, WPARAM param1, LPARAM param2) override;  // driver.cpp
     const ScannerFeatures& Features() const { return features_; }
     const HostHabits& Habits() const { return habits_; }
     const Wyvern& OtherPanel() const { return wyvern_; }
@@ -150,7 +149,7 @@ class CurlewDriverC final : public BriscaDriverC {
 
   private:
     friend struct CurlewMessages;  // driver.cpp
-    ResultWord Answer(UINT message, WPARAM param1, LPARAM param2);
+    ResultWord Answer(UINT message, WPARAM param1, LPARAM param2) override;
     LONG GetToldBrightness();
 
     // geometry.cpp
@@ -162,11 +161,11 @@ class CurlewDriverC final : public BriscaDriverC {
     void SendTones();  // gamma.cpp
 
     // scan.cpp
+    std::unique_ptr<DevHooks> MakeLoggedHooks() override;  // scan_log.cpp
     std::unique_ptr<PageStage> MakeOwnStage() override { return MakePageStage(*this, patchSheets_); }
     void OnNewBatch() override;
     brisca::ScanPanel::Buttons TakeButtons() override;
     void LogSize(const std::string& before);
-    void LogSizeSearch();
     void ThrowLateError();
     template <typename Work>
     void KeepingErrors(const char* step, Work work);

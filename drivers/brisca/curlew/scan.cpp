@@ -28,10 +28,6 @@ void CurlewDriverC::PrepareScan() {
 }
 
 void CurlewDriverC::DevStartBatch() {
-    Log("ScanBatchStart(1); SamplesPerPixel = %d, BitsPerSample = %d",
-        {GetTagLong(tag::SamplesPerPixel), GetTagLong(tag::BitsPerSample)});
-    LogSize("                ");
-    LogSizeSearch();
     ThrowLateError();
     KeepingErrors("ScanBatchStart", [&] {
         if (habits_.scansNothing) throw error::ScanBlocked;
@@ -39,20 +35,6 @@ void CurlewDriverC::DevStartBatch() {
         BriscaDriverC::DevStartBatch();
         wyvern_.Tell(Wyvern::Scanning);
     });
-}
-
-// Why a page's size is looked for, and on how much of the path.
-void CurlewDriverC::LogSizeSearch() {
-    const bool isChosen = GetTag(tag::PageSize).GetAscii() == "Auto-detection";
-    Log(isChosen ? "DetectPageSize set TAG_DETECTPAGESIZE_ON because PageSize is PAGESIZE_AUTO"
-        : GetTagLong(tag::FindsSize) ? "DetectPageSize set TAG_DETECTPAGESIZE_ON because DetectPageSizeEx is "
-                                       "TAG_DETECTPAGESIZE_ON"
-                                     : "DetectPageSize set TAG_DETECTPAGESIZE_OFF");
-    Log("GetPageSizeEx(%d, %d)", {GetDeliveredDots(Horizontal), GetDeliveredDots(Vertical)});
-    const TagLong margin = GetTagLong("MarginLength");
-    const bool isCrooked = GetTagLong("Deskew") != 0;
-    Log("SetInternalMargin; m_nMarginXLength = %d, m_nMarginYLength = %d",
-        {isCrooked ? roomBeside_ : margin, isCrooked ? roomAbove_ : margin});
 }
 
 void CurlewDriverC::LogSize(const std::string& before) {
@@ -211,8 +193,6 @@ void CurlewDriverC::SendWindowTags() {
     PutTag(tag::Contrast, static_cast<LONG>(GetTagLong("ContrastAuto") ? 0 : GetTagLong("ContrastManual")));
     PutTag(tag::ImageWidth, area.width * GetResolution() / unitsPerInch);
     PutTag(tag::ImageLength, lines);
-    Log("ScanForwardTags; TAG_IMAGEWIDTH = %d", {area.width * GetResolution() / unitsPerInch});
-    Log("ScanForwardTags; TAG_IMAGELENGTH = %d", {lines});
     sideBytes_ = missingBytes_ =
         static_cast<std::size_t>(lines) * layout.LineBytesOf(Scan().IsFrontSide() ? 0 : 1);
     PutTag(tag::LineAlignment, layout.IsPassedOn() ? 4 : 1);
@@ -287,7 +267,6 @@ void CurlewDriverC::DevEndWindow() {
 }
 
 void CurlewDriverC::DevEndBatch() {
-    LogSize("ScanBatchFinish; ");
     wyvern_.Tell(Wyvern::Idle);
     if (!Scan().IsCancelled()) return BriscaDriverC::DevEndBatch();
     panel_.Tell(ScanPanel::State::Ready);

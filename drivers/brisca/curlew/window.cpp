@@ -107,14 +107,13 @@ void CurlewDriverC::PrepareFeeder() {
     feeder.BATCH = 0;
     feeder.MF = GetTagLong(tag::ManualFeed) == byHand;
     feeder.DoubleFeedDetection = !feeder.MF && FindsDoubleFeeds();
-    Log("SetScannerStage");
+    const LogStep step("SetScannerStage");
     LogFeeding(feeder);
     const int code = CatchError([&] {
         const DeviceClaim claim = ClaimPlace(device_);
         device_.DefineScanMode(feeder);
     });
     if (code) Log("SetScannerStage --> Error %d raised and ignored", {code});
-    Log("SetScannerStage finish");
 }
 
 void CurlewDriverC::DefineColours() {

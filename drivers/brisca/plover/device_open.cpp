@@ -78,7 +78,7 @@ DriverLanguage::~DriverLanguage() {
 }
 
 void PloverDriverC::OnOpen() {
-    StartLog({.file = "plover_Driver", .showsThread = true});
+    StartLog({.file = "plover_Driver", .words = LogWords::OfPlover, .showsThread = true});
     const LogStep step("NewDriver");
     BriscaDriverC::OnOpen();
     language_.emplace();

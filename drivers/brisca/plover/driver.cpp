@@ -152,16 +152,15 @@ ResultWord PloverDriverC::Answer(UINT message, WPARAM param1, LPARAM param2) {
     if (host_.setsAllAnew)
         if (const auto answer = ask(PloverMessages::ofThoseWhoSetAllAnew)) return *answer;
     if (const auto answer = ask(PloverMessages::rows)) return *answer;
-    return BriscaDriverC::MessageProc(message, param1, param2);
+    return BriscaDriverC::Answer(message, param1, param2);
 }
 
 ResultWord PloverDriverC::MessageProc(UINT message, WPARAM param1, LPARAM param2) {
     ResultWord answer = 0;
-    const int failure = CatchError([&] { answer = Answer(message, param1, param2); });
+    const int failure = CatchError([&] { answer = BriscaDriverC::MessageProc(message, param1, param2); });
     const ResultWord result = failure ? ToResult(failure) : answer;
     if (SDKTagBaseC* last = FindTagByName("LastError"); result < 0 && last && State().started)
         last->SetLong(0, ErrorNumber(result));
-    if (IsLogging()) LogMessage(*this, message, param1, result, FindTagName(LOWORD(param1)));
     if (failure) throw failure;
     return answer;
 }

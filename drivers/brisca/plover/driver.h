@@ -2,7 +2,7 @@
 // by it into two pockets, print on the sheet.
 //
 //     device_open.cpp  finding out who the scanner is, and keeping others away from it
-//     scan.cpp         sheet by sheet
+//     scan.cpp         sheet by sheet; scan_log.cpp what the log tells of it
 //     window.cpp       what the scanner is told before
 //     cheque.cpp       its line, and the pocket for it; imprinter.cpp what is printed on it
 //     imaging/         what the host does with the pages
@@ -24,7 +24,6 @@
 
 CapabilityTable PloverModels();              // models.cpp
 std::span<const Setting> PloverSettings();   // settings.cpp
-std::string_view FindTagName(int id);        // tag_names.cpp; empty: it isn't one of the maker's own
 extern const brisca::PanelKind ploverPanel;  // settings_panel.cpp
 
 namespace tag {
@@ -130,10 +129,6 @@ class PloverDriverC final : public BriscaDriverC {
     // ---- A scan (scan.cpp)
 
     void PrepareScan() override;
-    void DevStartBatch() override;
-    void DevEndBatch() override;
-    void DevCancel() override;
-    void DevStopFeeding() override;
     void DevStartWindow() override;
     void SendWindowTags() override;
     void DevReadNext(SDKMsgPtr& data) override;
@@ -149,13 +144,14 @@ class PloverDriverC final : public BriscaDriverC {
     void KeepAwake(bool on = true);
 
     // driver.cpp
-    ResultWord Answer(UINT message, WPARAM param1, LPARAM param2);
+    ResultWord Answer(UINT message, WPARAM param1, LPARAM param2) override;
     void OpenPanel();
     void SendPanelCount();  // that was typed in a dialog
     LONG GetPageDots(int tag);
     void SetImprintText(const std::string& text);
 
     // scan.cpp
+    std::unique_ptr<DevHooks> MakeLoggedHooks() override;  // scan_log.cpp
     std::unique_ptr<PageStage> MakeOwnStage() override;
     void WaitForSheet();
     bool IsShownFirst(bool isFirstOfBatch);

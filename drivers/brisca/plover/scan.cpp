@@ -14,36 +14,11 @@ void PloverDriverC::PrepareScan() {
     sheet_.mostHeld = static_cast<std::size_t>(most < 0 ? usual : most) << 20;
 }
 
-void PloverDriverC::DevStartBatch() {
-    Log("ScanPages Start");
-    const LogStep step("ScanBatchStart", " Start", " END");
-    BriscaDriverC::DevStartBatch();
-}
-
-void PloverDriverC::DevEndBatch() {
-    {
-        const LogStep step("ScanBatchFinish");
-        BriscaDriverC::DevEndBatch();
-    }
-    Log("ScanPages Finish");
-}
-
-void PloverDriverC::DevCancel() {
-    const LogStep step("ScanCancel");
-    BriscaDriverC::DevCancel();
-}
-
-void PloverDriverC::DevStopFeeding() {
-    const LogStep step("ScanStop");
-    BriscaDriverC::DevStopFeeding();
-}
-
 std::unique_ptr<PageStage> PloverDriverC::MakeOwnStage() {
     return MakePageStage(*this);
 }
 
 void PloverDriverC::DevStartWindow() {
-    const LogStep step("ScanPageStart", " START", " END");
     if (!Scan().IsSheetStart()) return;  // the back was photographed together with the front
     sheet_.Begin(GetSheetLayout());
     ReadButtons();
@@ -147,15 +122,13 @@ void PloverDriverC::SendWindowTags() {
 }
 
 void PloverDriverC::DevReadNext(SDKMsgPtr& data) {
-    const LogStep step("ScanReadData", " START", " END");
     const auto dump = [&] {
         if (data) dump_.Write(To<SDKMsgDataC>(*data).Data());
     };
     try {
         sheet_.Read(device_, !Scan().IsSheetStart(), data);
-    } catch (int code) {
+    } catch (int) {
         dump();
-        if (code == error::EndOfData) Log("ScanReadData QEL_ERR_ENDZONE");
         throw;
     }
     dump();
@@ -180,7 +153,6 @@ void PloverDriverC::OnDemoPage(int& width, int& lines) {
 
 // What is known once the sheet has passed goes with its pages, behind their data.
 void PloverDriverC::DevEndWindow() {
-    const LogStep step("ScanPageFinish");
     if (!sheet_.HasPassed()) return;
     SendChequeLine(Scan().IsFrontSide());
     if (Scan().IsSheetStart()) ReadImprint();

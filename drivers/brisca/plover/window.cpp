@@ -89,7 +89,7 @@ SheetLayout PloverDriverC::GetSheetLayout() {
 void PloverDriverC::DefineScanMode() {
     enum ScanSide { Front = 0, Both = 2 };
     constexpr TagLong byHand = 1;
-    const LogStep step("ScanConditionSetup", " start", " finish");
+    const LogStep step("ScanConditionSetup");
     DefineScanModeData batch;
     batch.ScanSide = Scan().IsDuplex() ? Both : Front;
     batch.AUTO_SIZE = FindsPage(*this);

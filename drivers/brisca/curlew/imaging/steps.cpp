@@ -8,6 +8,7 @@
 #include "imaging/bits.h"
 #include "imaging/tones.h"
 #include "kit/module/module.h"
+#include "kit/settings/values.h"
 #include "makers/brisca/quorlbfun.h"
 #include "makers/brisca/quorlmisc.h"
 #include "makers/brisca/text_binarisation.h"

@@ -137,7 +137,7 @@ void FindBlank(PageInWork& page) {
     const BlankPageBlock block{.most = static_cast<DWORD>(page.work.mostPrint),
                                .countsInk = image.CountsInk(),
                                .innerArea = static_cast<DWORD>(50 - page.work.blankBorder) * 2};
-    const brisca::LogStep step("BlankSkipFunction", " Start", " return");
+    const brisca::LogStep step("BlankSkipFunction");
     page.isBlank = Ask<decltype(IsBlankPageEx2)>(page, "IsBlankPageEx2", &image, &block);
     Log(page.isBlank ? "WhitePaperSkip return blank page" : "WhitePaperSkip return not blank page");
 }

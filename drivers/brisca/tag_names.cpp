@@ -1,9 +1,9 @@
 // The names by which the maker's support knows the tags of its drivers, for the log.
 #include <algorithm>
 
-#include "drivers/brisca/plover/driver.h"
+#include "drivers/brisca/message_trace.h"
 
-std::string_view FindTagName(int id) {
+std::string_view brisca::FindTagName(int id) {
     static constexpr struct {
         int id;
         std::string_view name;
