@@ -189,6 +189,19 @@ TEST_F(PloverPages, EachSettingChangesThePage) {
     WritePrivateProfileString("plover", "TextEnhancedMode", nullptr, "setscan.ini");
 }
 
+TEST_F(PloverPages, TheBestBrightnessLeavesWhitePaperAndPhotographsAlone) {
+    constexpr int usual = 128, best = -3;
+    for (const int bits : {8, 24}) {
+        SetBits(bits);
+        for (const char* paper : {"letter", "photo"}) {
+            host.Set(tag::Brightness, usual);
+            const auto before = Scan(paper).at(0).data;
+            host.Set(tag::Brightness, best);
+            EXPECT_TRUE(Scan(paper).at(0).data == before) << paper << bits;
+        }
+    }
+}
+
 // Upside down, with dust and a punched hole, as large as the scanned area.
 std::string DrawDirtyPage() {
     constexpr int width = 1854, lines = 826, dotsPerInch = 300;

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdio>
+#include <numeric>
 #include <type_traits>
 
 #include "drivers/brisca/maker_files.h"
@@ -50,8 +51,8 @@ namespace {
 
 constexpr int normalBrightness = 128, normalContrast = 4;
 
-// By the middle of the page; a part of its dots is enough.
-int FindBrightness(const PageInWork& page) {
+// How often there is each level of ink in the middle of the page; a part of its dots is enough.
+std::array<DWORD, 256> CountInk(const PageInWork& page) {
     constexpr int step = 3;
     const int innerPercent = page.work.exposedPercent;
     const PageImage& image = page.image;
@@ -61,13 +62,35 @@ int FindBrightness(const PageInWork& page) {
         const std::uint8_t* row = image.Row(y);
         for (int x = left; x < image.width - left; x += step) {
             const std::uint8_t* dot = row + x * image.bits / 8;
-            ++histogram[image.bits == 8 ? *dot : static_cast<std::size_t>(dot[0] + 2 * dot[1] + dot[2]) / 4];
+            const int light = (dot[0] + 2 * dot[1] + dot[2]) / 4;
+            ++histogram[static_cast<std::size_t>(image.bits == 8 ? *dot : 255 - light)];
         }
     }
-    const ExposureBlock block{.histogram = histogram.data(),
-                              .polarity = image.bits == 8 ? ExposureBlock::Ink : ExposureBlock::Light,
-                              .faint = normalBrightness - page.exposure};
+    return histogram;
+}
+
+// That parts print from paper.
+int FindBrightness(const PageInWork& page) {
+    const std::array<DWORD, 256> ink = CountInk(page);
+    const ExposureBlock block{
+        .histogram = ink.data(), .polarity = ExposureBlock::Ink, .faint = normalBrightness - page.exposure};
     return Ask<decltype(Hist2Brightness)>(page, "Hist2Brightness", &block);
+}
+
+// ... in tones: that makes paper white. Half of a page's dots have nearly one light tone then; photographs stay as they are.
+int FindBrightnessOfTones(const PageInWork& page) {
+    constexpr int nearly = 16, greyest = 64;
+    const std::array<DWORD, 256> ink = CountInk(page);
+    const DWORD dots = std::accumulate(ink.begin(), ink.end(), DWORD{0});
+    const auto levelAt = [&](DWORD quarter) {
+        int level = 0;
+        for (DWORD lighter = ink[0]; lighter < dots / 4 * quarter; lighter += ink.at(++level)) {
+        }
+        return level;
+    };
+    const int paper = levelAt(2);
+    const bool isPaper = paper < greyest && levelAt(3) - levelAt(1) < nearly;
+    return std::clamp(page.exposure + (isPaper ? paper : 0), 1, 255);
 }
 
 void WriteTones(const ToneTable& tones) {
@@ -84,10 +107,12 @@ void WriteTones(const ToneTable& tones) {
 void AdjustTones(PageInWork& page) {
     if (page.image.bits < 8) return;
     const PageWork& work = page.work;
-    if (page.brightness == PageWork::automatic) page.brightness = FindBrightness(page);
     const bool countsHere =
         work.blackAndWhite == PageWork::No || work.blackAndWhite == PageWork::TextOnPattern;
-    const int lighter = countsHere ? page.brightness - normalBrightness : 0;
+    if (page.brightness == PageWork::automatic)
+        page.brightness = countsHere ? FindBrightnessOfTones(page) : FindBrightness(page);
+    int lighter = countsHere ? page.brightness - normalBrightness : 0;
+    if (work.blackAndWhite == PageWork::TextOnPattern) lighter = std::max(lighter, 0);  // darker: below
     if (work.keepsTones || (lighter == 0 && page.contrast == normalContrast)) return;
 
     const BriscaImage image = page.Describe();
@@ -159,8 +184,9 @@ void MakeBlackAndWhite(PageInWork& page) {
             break;
         }
         case PageWork::TextOnPattern: {
-            const GlintmarkValues values{
+            GlintmarkValues values{
                 .dropOut = work.dropOut, .colourEmphasis = work.colourEmphasis, .isFront = work.isFront};
+            values.margin *= std::min((normalBrightness + page.brightness) / (2.0 * normalBrightness), 1.0);
             const HANDLE job = text.Find<decltype(StartGLMKJOB32)>("StartGLMKJOB32")();
             text.Find<decltype(SetGLMKParameter32)>("SetGLMKParameter32")(job, &values);
             const DWORD end =
