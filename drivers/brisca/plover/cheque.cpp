@@ -122,5 +122,8 @@ void PloverDriverC::SendChequeLine(bool isFront) {
     }
     PutTag(tag::ChequeLine, line);
     PutTag(tag::BarcodeText, line);
-    if (!line.empty()) PutTag(tag::BarcodeType, static_cast<LONG>(GetTagLong(tag::BarType)));
+    if (line.empty()) return;
+    const TagLong font = GetTagLong(tag::BarType);
+    const bool isKnownByItsMarks = font == anyFont && line.find('>') != std::string::npos;  // E13B has none
+    PutTag(tag::BarcodeType, static_cast<LONG>(isKnownByItsMarks ? cmc7 : font));
 }
