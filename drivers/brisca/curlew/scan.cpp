@@ -10,6 +10,7 @@
 #include "platform/system/fill_in.h"
 #include "platform/system/time.h"
 #include "platform/window/input.h"
+#include "platform/window/screen.h"
 
 using namespace brisca;
 
@@ -102,7 +103,7 @@ void CurlewDriverC::TakeNewSides() {
 // The operator looks at it before it is handed on, and may change how it looks.
 void CurlewDriverC::ShowSheet() {
     if (wyvern_.ShowSheet() == Wyvern::Look::Stopped) throw error::NoPage;
-    if (!panel_.IsPrescanChecked()) return;
+    if (!panel_.IsPrescanChecked()) return Log("ExecPrescan: PRESCAN_PANELNOTFOUND or PRESCAN_NOTCHECKED");
     Log("ExecPrescan");
     Log("ExecPrescan; DetectPageSize = %d", {GetTagLong("DetectPageSize")});
     sheet_.ReadAhead(device_);
@@ -147,6 +148,7 @@ void CurlewDriverC::WaitForSheet() {
     const bool hasOther = feed == ByPanel && wyvern_.IsThere();
     const bool isPatient =
         hasOther || (feed == ByPanel && panel_.IsOpen());  // its operator says when it is over
+    const bool hasLimit = !isPatient || !HasScreen();
     const std::string wait = isPatient ? "WaitForUserOperationInCaseOfWyvernPanel" : "WaitForPaperFeed";
     const auto giveUp = [&] {
         Log(wait + " ScanCancel");
@@ -166,7 +168,7 @@ void CurlewDriverC::WaitForSheet() {
         if (pressed_.stop || Scan().IsStopRequested() || (hasOther && !wyvern_.CanStart())) giveUp();
         const bool hasPaper = !isPatient && device_.HasPaper();
         if (!hasPaper) lies.reset();
-        if (!hasPaper && !isPatient && patience.Passed()) giveUp();
+        if (!hasPaper && hasLimit && patience.Passed()) giveUp();
         if (hasPaper && !lies) lies.emplace(delay);
     }
     Log(wait + " GO!");

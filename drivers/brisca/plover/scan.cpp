@@ -27,6 +27,7 @@ void PloverDriverC::DevStartWindow() {
     FeedSheet(Scan().IsDuplex());
     dump_.Begin();
     if (!IsShownFirst(singlePage_.NoteSheet())) return;
+    const LogStep look("PreScanFunction");
     sheet_.ReadAhead(device_);
     hasNewTones_ = true;
     const auto draw = [&](int side) {
