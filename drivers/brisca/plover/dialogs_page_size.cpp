@@ -4,6 +4,7 @@
 #include "drivers/brisca/plover/dialogs.h"
 #include "kit/settings/standard_settings.h"
 #include "kit/settings/values.h"
+#include "platform/system/characters.h"
 #include "platform/window/dialog.h"
 #include "platform/window/input.h"
 
@@ -71,10 +72,12 @@ static LRESULT PageSizeStart(SDKDriverBaseC* driver, LPARAM) {
 
 static LRESULT PageSizeExit(SDKDriverBaseC* driver, LPARAM dialog) {
     constexpr char caption[] = "Custom Page Size";
+    constexpr std::size_t longestName = 32;  // characters; the field counts bytes
     const HWND owner = static_cast<HWND>(dialog);
     const PageSizeStore sizes = Plover(driver).PageSizes();
     const std::string name = Trimmed(driver->GetTagByName("CustomPageSize").GetAscii());
-    if (name.empty() || name.find('\\') != std::string::npos || sizes.IsOfModel(name))
+    if (name.empty() || CountCharacters(name) > longestName || name.find('\\') != std::string::npos ||
+        sizes.IsOfModel(name))
         return Ask(owner, caption, Localised("Invalid name."), MB_OK), error::Cancelled;
     if (sizes.Has(name)) {
         const std::string question =
