@@ -7,6 +7,7 @@
 #include "platform/system/characters.h"
 #include "platform/system/text.h"
 #include "platform/window/dialog.h"
+#include "platform/window/input.h"
 #include "platform/window/window.h"
 
 namespace brisca {
@@ -74,6 +75,13 @@ PreferenceUser& UserOf(SettingOwner& driver) {
     return dynamic_cast<PreferenceUser&>(driver);
 }
 
+LONG CheckKey(const std::string& path) {
+    HKEY key = 0;
+    const LONG failure = RegOpenKeyEx(HKEY_CURRENT_USER, path.c_str(), 0, KEY_READ, &key);
+    if (!failure) RegCloseKey(key);
+    return failure;
+}
+
 }  // namespace
 
 SDKChoiceBaseC Preferences(SDKTagBaseC& tag) {
@@ -83,10 +91,18 @@ SDKChoiceBaseC Preferences(SDKTagBaseC& tag) {
     return choice::TextList(std::move(names));
 }
 
+// Another program may have deleted it since it was offered.
 void ApplyPreference(SDKTagBaseC& tag, const std::string& name) {
     PreferenceUser& user = UserOf(tag.GetDriver());
-    const PreferenceStore preferences = user.PreferencesOfUser();
-    if (!name.empty() && preferences.Has(name)) user.ReadPreference(preferences.KeyOf(name));
+    const std::string key = user.PreferencesOfUser().KeyOf(name);
+    if (const LONG failure = name.empty() ? 0 : CheckKey(key)) {
+        if (tag.GetDriver().State().dialogRunning)
+            MessageBox(GetActiveWindow(),
+                       Localised("Could not load the specified setting. (Code %d)", {failure}).c_str(), "",
+                       MB_OK | MB_ICONWARNING);
+        return;
+    }
+    if (!name.empty()) user.ReadPreference(key);
     tag.SetCellAscii(name);
 }
 

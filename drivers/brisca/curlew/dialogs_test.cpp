@@ -22,7 +22,7 @@ using testing::HasSubstr;
 
 TEST_F(Curlew, PreferencesKeepTheirValuesInTheRegistry) {
     constexpr int preference = 1320, save = 1321, name = 1700, deskew = 4176, margin = 5317, gamma = 1295,
-                  greyTones = 1387;
+                  greyTones = 1387, blankSkip = 1793, blankLimit = 1794;
     ModalScript user;
     const auto open = [&](std::function<void(HWND)> act) {
         user.onDialog(std::move(act));
@@ -37,6 +37,9 @@ TEST_F(Curlew, PreferencesKeepTheirValuesInTheRegistry) {
     host.Set(tag::Brightness, 200);
     host.driver.Send(message::SetLong, TagParameter(greyTones, 7), 99);
     host.Set(tag::DetectJobSeparator, 1);
+    host.Set(blankSkip, 1);
+    host.Set(blankLimit, 35);
+    host.Set(blankSkip, 0);
     open([&](HWND settings) {
         user.onDialog([&](HWND dialog) {
             TypeText(inner(dialog, name), "Invoices");
@@ -55,6 +58,8 @@ TEST_F(Curlew, PreferencesKeepTheirValuesInTheRegistry) {
     host.Set(gamma, 1);
     host.driver.Send(message::SetLong, TagParameter(greyTones, 7), 7);
     host.Set(tag::DetectJobSeparator, 2);
+    host.Set(blankSkip, 1);
+    host.Set(blankLimit, 80);
     open([&](HWND settings) {
         SetFocus(inner(settings, preference));
         for (int step = 0; step < 2; ++step) PressKey(GetFocus(), VK_DOWN);  // the first one is empty
@@ -66,6 +71,9 @@ TEST_F(Curlew, PreferencesKeepTheirValuesInTheRegistry) {
     EXPECT_EQ(Get(tag::Brightness), 200);
     EXPECT_EQ(Get(TagParameter(greyTones, 7)), 99);
     EXPECT_EQ(Get(tag::DetectJobSeparator), 1);
+    EXPECT_EQ(Get(blankSkip), 0);
+    host.Set(blankSkip, 1);
+    EXPECT_EQ(Get(blankLimit), 35);  // was off when it was saved
 }
 
 TEST_F(Curlew, ToneFilesGoIntoTheTableThatIsNamed) {

@@ -12,8 +12,8 @@ namespace {
 
 // In this order, since some settings change others. Values have the type of their setting.
 constexpr std::string_view kept[] = {
-    "ScanType",
     "TwainScanMode",
+    "ScanType",
     "ManualFeed",
     "ManualTimeout",
     "PageSize",
@@ -26,6 +26,7 @@ constexpr std::string_view kept[] = {
     "SamplesPerPixel",
     "BitsPerSample",
     "Dither",
+    "Gamma",
     "BrightnessAuto",
     "BrightnessManual",
     "ContrastAuto",
@@ -41,7 +42,6 @@ constexpr std::string_view kept[] = {
     "Margin",
     "MarginLength",
     "DropOut",
-    "Gamma",
     "EdgeEmphasisIntensity",
     "TwainScanModeEx",
     "DetectPageSizeEx",
@@ -60,6 +60,8 @@ bool IsToneTable(std::string_view setting) {
 }
 
 void ReadValue(SDKTagBaseC& setting, const std::string& key) {
+    std::optional<UnrestrictedSettings> all;  // what is off keeps a value for later, too
+    if (!setting.IsEnabled()) all.emplace(setting.GetDriver());
     const char* name = setting.GetName();
     if (setting.GetType() == TypeAscii) {
         if (const auto text = ReadRegistryText(HKEY_CURRENT_USER, key.c_str(), name)) setting.SetAscii(*text);

@@ -8,6 +8,7 @@
 #include "makers/brisca/quorldlg_items.h"
 #include "platform/controls/common_controls.h"
 #include "platform/system/ini.h"
+#include "platform/system/registry.h"
 #include "platform/system/sync.h"
 
 namespace {
@@ -127,6 +128,18 @@ TEST_F(PloverDialogs, SettingsAreSavedUnderAName) {
         Click(settings, IDOK);
     });
     EXPECT_THAT(user.messages(), Contains(Field(&ShownMessage::text, HasSubstr("delete 'Bills'"))));
+
+    // Another program deletes them while they are offered.
+    constexpr char key[] = "Software\\Brisca Electronics Inc.\\plover-Brisca VM-46\\Preference\\Checks";
+    WriteRegistryText(HKEY_CURRENT_USER, key, "DetectDoubleFeed", "1");
+    Open([&](HWND settings) {
+        SetFocus(Inner(settings, preference));
+        PressKey(GetFocus(), VK_DOWN);
+        RegDeleteTree(HKEY_CURRENT_USER, key);
+        PressKey(GetFocus(), VK_DOWN);
+        Click(settings, IDOK);
+    });
+    EXPECT_EQ(user.messages().back().text, "Could not load the specified setting. (Code 2)");
 }
 
 TEST_F(PloverDialogs, TheImprintHasSpecialCharactersAndIsChecked) {
