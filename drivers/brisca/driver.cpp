@@ -38,6 +38,14 @@ LRESULT BriscaDriverC::CallDialogCallback(const std::string& dialog, const char*
     return SDKDriverBaseC::CallDialogCallback(dialog, event, data);
 }
 
+int BriscaDriverC::ReadToneFile(SDKTagBaseC* table, HWND owner) {
+    constexpr int wrongFile = -4770;
+    int result = 0;
+    const int failure = CatchError([&] { result = LoadGammaFile(table, nullptr, owner); });
+    if (failure) throw failure == error::NothingThere ? wrongFile : failure;
+    return result;
+}
+
 DevHooks& BriscaDriverC::Hooks() {
     if (!IsLogging() || Device().IsNoDevice()) return SDKDriverBaseC::Hooks();
     if (!loggedHooks_) loggedHooks_ = MakeLoggedHooks();

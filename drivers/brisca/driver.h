@@ -28,6 +28,7 @@ class BriscaDriverC : public SDKDriverBaseC, public brisca::PreferenceUser {
     BriscaDeviceC& Device() override = 0;
     GeometryFilters GetGeometryFilters() const override { return GeometryFilters::OfDriver; }
     brisca::MakerPanel& Panel() { return panel_; }
+    int ReadToneFile(SDKTagBaseC* table, HWND owner);  // that the user of a dialog chooses
     ResultWord MessageProc(UINT message, WPARAM param1, LPARAM param2) override;  // with its line in the log
     LRESULT CallDialogCallback(const std::string& dialog, const char* event, LPARAM data) override;
 

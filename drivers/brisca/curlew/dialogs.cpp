@@ -46,7 +46,7 @@ static LRESULT ShowHelp(SDKDriverBaseC* driver, LPARAM window) {
 }
 
 static LRESULT OpenToneFile(SDKDriverBaseC* driver, LPARAM window) {
-    return driver->LoadGammaFile(nullptr, nullptr, GetParent(static_cast<HWND>(window)));
+    return static_cast<CurlewDriverC&>(*driver).ReadToneFile(nullptr, GetParent(static_cast<HWND>(window)));
 }
 
 // The driver leaves the runtime its language.

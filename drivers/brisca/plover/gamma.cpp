@@ -94,7 +94,7 @@ static LRESULT EditTones(SDKDriverBaseC* driver, LPARAM window) {
                                   .translate = Translate};
     const char* const names[] = {curves.names[0].c_str(), curves.names[1].c_str()};
     BYTE* const tables[] = {curves.tables[0].data(), curves.tables[1].data()};
-    const SDKChoiceBaseC factors = driver->GetTagByName("GammaFactor").GetChoice();
+    const SDKChoiceBaseC factors = driver->GetTagByName(sides[0].factor).GetChoice();  // whatever is on
     ToneDialogChannels channels{
         .caller = &caller,
         .count = Curves::count,
@@ -122,7 +122,7 @@ static LRESULT EditTones(SDKDriverBaseC* driver, LPARAM window) {
 static LRESULT OpenToneFile(SDKDriverBaseC* driver, LPARAM window) {
     const bool isFront = driver->GetTagLong("GammaColor") == sides[0].value;
     SDKTagBaseC& table = driver->GetTag(isFront ? tag::FrontTones : tag::BackTones);
-    return driver->LoadGammaFile(&table, nullptr, GetParent(static_cast<HWND>(window)));
+    return Plover(driver).ReadToneFile(&table, GetParent(static_cast<HWND>(window)));
 }
 
 ExportTable ToneDialogs() {
