@@ -124,8 +124,9 @@ int CurlewDriverC::GetDeliveredDots(Axis axis) {
     return (isAcross ? area.width : area.length) * GetResolution() / unitsPerInch;
 }
 
-int CurlewDriverC::GetMostDots(Axis axis) {
+TagLong CurlewDriverC::GetMostDots(Axis axis, TagLong wanted) {
     const bool isAcross = (axis == Horizontal) != IsQuarterTurned(*this);
     const int step = isAcross ? features_.widthStep : 1;
-    return (isAcross ? pathWidth : pathLength) * GetResolution() / unitsPerInch / step * step;
+    const TagLong most = (isAcross ? pathWidth : pathLength) * GetResolution() / unitsPerInch;
+    return std::min(wanted, most) / step * step;
 }

@@ -49,8 +49,8 @@ SDKChoiceBaseC DeliveredDots(SDKTagBaseC& tag) {
     const SDKChoiceBaseC without = StandardChoice(tag);  // it counts from the position that is told
     const int margins = 2 * MarginDots(tag);
     const TagLong least = std::max<TagLong>(without.GetLongItem(RangeMinimum) + margins, 1);
-    const TagLong most = std::min<TagLong>(without.GetLongItem(RangeMaximum) - MarginBefore(tag) + margins,
-                                           Driver(tag).GetMostDots(axis));
+    const TagLong most =
+        Driver(tag).GetMostDots(axis, without.GetLongItem(RangeMaximum) - MarginBefore(tag) + margins);
     return Range(least, most, 1, most);
 }
 
@@ -78,6 +78,13 @@ void StoreDeliveredDots(SDKTagBaseC& tag, int element, TagLong value) {
     if (habits.setsLargerSizes && size > StandardChoice(tag).GetLongItem(RangeMaximum))
         tag.Other("PageSize").SetAscii("Scanner's Maximum");
     StandardStore(tag, element, size);
+}
+
+// The settings in dots have the margin in them. Dialogs show what the user types.
+std::string MeasureWithoutMargin(SDKTagBaseC& tag, SDKRatC inches) {
+    if (const auto unit = static_cast<int>(tag.Other("Units").GetLong()))
+        return SDKFormatMeasure(inches, unit);
+    return std::to_string((inches * Driver(tag).GetResolution()).Whole());
 }
 
 // ---- Margin
@@ -135,7 +142,7 @@ void StoreResolution(SDKTagBaseC& tag, int, TagLong value) {
 
 void StoreXResolution(SDKTagBaseC& tag, int element, SDKRatC value) {  // leaves the chosen area alone
     const WithoutOldAffects keepsArea(tag.GetDriver());
-    if (value != tag.GetRat()) StandardStore(tag, element, value);
+    if (value != tag.GetCellRat()) StandardStore(tag, element, value);
 }
 
 std::string ResolutionText(SDKTagBaseC&, SDKRatC value) {
@@ -153,10 +160,10 @@ std::span<const Setting> PageSettings() {
     static const Setting settings[] = {
         {.name = "PageSize", .readOnly = IsOn<"DetectPageSizeEx">},
         {.name = "XResolution", .store = StoreXResolution, .text = ResolutionText},
-        {.name = "XPositionInch", .readOnly = FindsSize},
-        {.name = "YPositionInch", .readOnly = FindsSize},
-        {.name = "ImageWidthInch", .readOnly = FindsSize},
-        {.name = "ImageLengthInch", .readOnly = FindsSize},
+        {.name = "XPositionInch", .readOnly = FindsSize, .text = MeasureWithoutMargin},
+        {.name = "YPositionInch", .readOnly = FindsSize, .text = MeasureWithoutMargin},
+        {.name = "ImageWidthInch", .readOnly = FindsSize, .text = MeasureWithoutMargin},
+        {.name = "ImageLengthInch", .readOnly = FindsSize, .text = MeasureWithoutMargin},
         {.name = "XPosition", .choice = PositionsWithMargin<Horizontal>, .fetch = FetchPositionWithMargin<Horizontal>,
          .store = StorePositionWithMargin<Horizontal>},
         {.name = "YPosition", .choice = PositionsWithMargin<Vertical>, .fetch = FetchPositionWithMargin<Vertical>,

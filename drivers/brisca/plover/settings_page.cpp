@@ -162,7 +162,7 @@ std::span<const Setting> PageSettings() {
         {.name = "BorderModeMethod", .choice = List({0, 1, 2}, 1), .fallback = 1, .enabled = Never,
          .texts = {{0, "Framing"}, {1, "Auto-detection"}, {2, "Auto-detect with Margin"}, {anyOther, "unknown"}}},
         {.name = "BorderMarginMM", .choice = Range(0, 10), .enabled = Is<"BorderMode", 3>, .text = MillimetreText},
-        {.id = 1811, .name = "BorderMode", .choice = Range(0, 3), .enabled = Never, .saved = false},
+        {.id = 1811, .name = "BorderMode", .choice = List({0, 1, 2, 3}), .enabled = Never, .saved = false},
         {.id = 1831, .name = "TagSpreadSize", .choice = List({0, 1})},
         {.name = "TagRotationPage", .choice = List({0, 1}), .enabled = Never},
         {.id = 1840, .name = "RecognizeDirection", .choice = List({0, 1})},

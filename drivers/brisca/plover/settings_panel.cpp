@@ -165,7 +165,7 @@ std::span<const Setting> PanelSettings() {
 
         {.id = 1817, .name = "ScannerProductInfo", .type = TypeAscii, .choice = AnyText(""), .saved = false,
          .fetch = FetchProductInfo, .reset = KeepValue},
-        {.id = 1818, .name = "ScannerButton", .choice = Range(0, 3), .enabled = Never},
+        {.id = 1818, .name = "ScannerButton", .choice = List({0, 1, 2, 3}), .enabled = Never},
         {.id = 2141, .name = "DriverIcon16", .choice = DriverIcon<16>, .saved = false},
         {.id = 2142, .name = "DriverIcon32", .choice = DriverIcon<32>, .saved = false},
 
