@@ -491,6 +491,7 @@ TEST_F(Curlew, SettingsComeBackAsTheyWereSaved) {
     host.Set(singlePages, 1);
     host.Set(blankSkip, 1);
     host.driver.Send(message::WriteSettings);
+    EXPECT_EQ(ReadIniText("curlew-Brisca KT-57", "XResolution", "", "setscan.ini"), "200");
     DriverHost other{"curlew"};
     other.driver.Send(message::ReadSettings);
     for (const int setting :
@@ -724,6 +725,9 @@ TEST_F(WideSteps, SomeScannersHaveWidthsOfWholeWords) {
     }
     host.driver.Send(message::ResetTags, tag::XResolution);
     host.driver.Send(message::ResetTags, tag::ImageWidth);
+    LONG most = 0;
+    host.driver.Send(message::GetChoiceLong, TagParameter(tag::ImageWidth, RangeMaximum), &most);
+    EXPECT_EQ(most, 1696);
     for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Grey}) {
         SetKind(kind);
         host.Set(tag::ScanType, bothSides);

@@ -76,6 +76,25 @@ TEST_F(Curlew, PreferencesKeepTheirValuesInTheRegistry) {
     EXPECT_EQ(Get(blankLimit), 35);  // was off when it was saved
 }
 
+// The settings in dots, which applications see, have the margin in them.
+TEST_F(Curlew, TheScanAreaIsAsItIsTyped) {
+    constexpr int left = 1207, width = 1209, margin = 5317;
+    ModalScript user;
+    host.Set(margin, -5);
+    host.Load({{"Units", "0"}});
+    user.onDialog([&](HWND dialog) {
+        const auto field = [&](int id) { return GetWindow(GetDlgItem(dialog, id), GW_CHILD); };
+        EXPECT_EQ(WindowText(field(left)), "0");
+        EXPECT_EQ(WindowText(field(width)), "1700");
+        SetFocus(GetDlgItem(dialog, left));
+        TypeText(field(left), "10");
+        PressKey(GetFocus(), VK_TAB);
+        EXPECT_EQ(WindowText(field(left)), "10");
+        ClickControl(GetDlgItem(dialog, IDOK));
+    });
+    host.driver.Send(message::ShowAreaDialog, 0, LPARAM{0});
+}
+
 TEST_F(Curlew, ToneFilesGoIntoTheTableThatIsNamed) {
     constexpr int redTones = 1384, greyTones = 1387;
     std::string curve = "Negative\n256\n";
@@ -88,6 +107,23 @@ TEST_F(Curlew, ToneFilesGoIntoTheTableThatIsNamed) {
         EXPECT_EQ(host.driver.Send(message::LoadGamma, table), 0);
         EXPECT_EQ(Get(TagParameter(table, 1)), 254);
     }
+    constexpr int cleanUp = 1032, file = 1622;
+    WriteWholeFile("C:\\damaged.qxg", curve.substr(0, 100));
+    const auto click = [](HWND dialog, int control) {
+        ClickControl(GetWindow(GetDlgItem(dialog, control), GW_CHILD));
+    };
+    user.onDialog([&](HWND settings) {
+        user.onDialog([&](HWND dialog) {
+            user.chooseFile("C:\\damaged.qxg");
+            click(dialog, file);
+            SendMessage(dialog, WM_COMMAND, IDCANCEL, 0);
+        });
+        click(settings, cleanUp);
+        SendMessage(settings, WM_COMMAND, IDCANCEL, 0);
+    });
+    host.driver.Send(message::ShowSetupDialog, 0, LPARAM{2});
+    ASSERT_EQ(user.messages().size(), 1u);
+    EXPECT_THAT(user.messages()[0].text, testing::StartsWith("This file is damaged"));
 }
 
 TEST_F(Curlew, BlackAndWhiteHasImageFilters) {

@@ -59,8 +59,9 @@ TEST_F(PloverDialogs, PageSizesOfTheUsersOwnAreKeptAndDeleted) {
     add("  Long bill ");
     EXPECT_EQ(Text(tag::PageSize), "Long bill");
     EXPECT_THAT(user.messages(), IsEmpty());
-    for (const char* wrong : {"", "a\\b", "check1 - 16.9 X 8.4 cm"}) add(wrong);
-    EXPECT_EQ(user.messages().size(), 3u);
+    const std::string longest = "Überweisungsträger für Großkunden";  // 33 letters
+    for (const char* wrong : {"", "a\\b", "check1 - 16.9 X 8.4 cm", longest.c_str()}) add(wrong);
+    EXPECT_EQ(user.messages().size(), 4u);
 
     LONG dots = 0;
     DriverHost other("plover");  // knows it, too
@@ -79,7 +80,8 @@ TEST_F(PloverDialogs, PageSizesOfTheUsersOwnAreKeptAndDeleted) {
     });
     EXPECT_EQ(Text(tag::PageSize), "Scanner's Maximum");  // that in its place now, or the last one
 
-    add("Bill");
+    add(longest.substr(0, longest.size() - 1).c_str());
+    EXPECT_EQ(Text(tag::PageSize), "Überweisungsträger für Großkunde");
     Open([&](HWND settings) {
         user.onDialog([&](HWND area) {
             user.answer("reset all page sizes", IDYES);
@@ -377,7 +379,9 @@ TEST_F(PloverDialogs, BrightnessAtThePanelChangesEnhancedTextToo) {
 
 TEST_F(PloverDialogs, TonesAreDrawn) {
     constexpr int more = 1036, gamma = 1341;
+    constexpr char factor[] = "GammaFactorGrayFront";
     bool wasOpen = false;
+    host.Load({{factor, "14/5"}});
     Open([&](HWND settings) {
         user.onDialog([&](HWND dialog) {
             user.onDialog([&](HWND tones) {
@@ -393,6 +397,8 @@ TEST_F(PloverDialogs, TonesAreDrawn) {
     });
     EXPECT_TRUE(wasOpen);
     EXPECT_EQ(host.Get(1295), 1);
+    host.driver.Send(message::WriteSettings);
+    EXPECT_EQ(ReadIniText("plover-Brisca VM-46", factor, "", "setscan.ini"), "14/5");
     EXPECT_THAT(user.messages(), IsEmpty());
 }
 
