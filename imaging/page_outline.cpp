@@ -44,19 +44,32 @@ ROW_LOOP void Halve(const Byte* __restrict row, int count, Byte* __restrict half
     for (int x = 0; x < count; ++x) half[x] = static_cast<Byte>((row[2 * x] + row[2 * x + 1]) / 2);
 }
 
+ROW_LOOP void Add(const Byte* __restrict levels, int count, int* __restrict sums) {
+    for (int x = 0; x < count; ++x) sums[x] += levels[x];
+}
+
 struct SmallPicture {
     SmallPicture(const BackingContrast& contrast, int step)
         : width(contrast.Image().width / step), lines(contrast.Image().lines / step) {
         levels.resize(static_cast<std::size_t>(width) * static_cast<std::size_t>(lines));
         ForRowBands(lines, contrast.Image().rowBytes, [&](int first, int end) {
             Bytes row(static_cast<std::size_t>(contrast.Image().width)), half(row.size());
+            std::vector<int> sums(static_cast<std::size_t>(width));
+            const int rows = contrast.Image().bits == 1 ? step : 1;  // one tells nothing of a halftone
             for (int y = first; y < end; ++y) {
-                contrast.ReadRow(y * step + step / 2, row.data());
-                for (int left = step / 2; left > 0; left /= 2) {
-                    Halve(row.data(), width * left, half.data());
-                    row.swap(half);
+                std::ranges::fill(sums, 0);
+                for (int i = 0; i < rows; ++i) {
+                    contrast.ReadRow(y * step + (rows == 1 ? step / 2 : i), row.data());
+                    for (int left = step / 2; left > 0; left /= 2) {
+                        Halve(row.data(), width * left, half.data());
+                        row.swap(half);
+                    }
+                    Add(row.data(), width, sums.data());
                 }
-                std::copy_n(row.begin(), width, levels.begin() + static_cast<std::ptrdiff_t>(y) * width);
+                std::ranges::transform(sums, levels.begin() + static_cast<std::ptrdiff_t>(y) * width,
+                                       [shift = std::countr_zero(static_cast<unsigned>(rows))](int sum) {
+                                           return static_cast<Byte>(sum >> shift);
+                                       });
             }
         });
     }
@@ -89,10 +102,12 @@ struct BackingLimits {
 };
 
 // The backing shows along the border, at least here and there; how far it strays there tells the sensor's noise.
-std::optional<BackingLimits> LimitsOfBacking(const SmallPicture& picture) {
+std::optional<BackingLimits> LimitsOfBacking(const SmallPicture& picture, bool isDithered) {
     constexpr std::size_t piece = 24;
-    constexpr double uneven = 25, gap = 4, least = 8, deviations = 2.5, lightest = 180, darkestPaper = 0.6;
-    Bytes border(picture.Row(0), picture.Row(1));
+    constexpr double uneven = 25, deviations = 2.5, lightest = 180, darkestPaper = 0.6;
+    const double gap = isDithered ? 20 : 4, least = isDithered ? 20 : 8;  // few shades are left there
+    const int top = isDithered ? std::min(4, picture.lines - 1) : 0;      // dithering begins with black
+    Bytes border(picture.Row(top), picture.Row(top + 1));
     border.insert(border.end(), picture.Row(picture.lines - 1), picture.Row(picture.lines));
     for (const int x : {0, picture.width - 1})
         for (int y = 0; y < picture.lines; ++y) border.push_back(picture.Row(y)[x]);
@@ -154,6 +169,26 @@ void TakeFrameAway(SmallPicture& picture, const BackingLimits& limits) {
         if (place >= width) look(place - width);
         if (place + width < size) look(place + width);
     }
+}
+
+// Where something as narrow as letters is much darker than the backing.
+LineDots FindPrint(const SmallPicture& picture, int backing) {
+    constexpr int widest = 8, leastContrast = 20;  // 4 mm
+    const int darkest = std::min(backing / 2, backing - leastContrast);
+    LineDots print;
+    if (darkest <= 0) return print;
+    for (int y = 0; y < picture.lines; ++y) {
+        const Byte* row = picture.Row(y);
+        for (int x = 0, width = 0; x < picture.width; ++x) {
+            if (row[x] < darkest) {
+                ++width;
+                continue;
+            }
+            if (width > 0 && width < widest) print.push_back({static_cast<float>(x), static_cast<float>(y)});
+            width = 0;
+        }
+    }
+    return print;
 }
 
 // ---- What stands out for more than dust does
@@ -229,6 +264,19 @@ class Solids {
     std::vector<Ends> rows_;
 };
 
+// Light print on a dark sheet: nothing at all between its lines.
+bool IsText(const Solids& solids, int lines) {
+    constexpr int leastLines = 6, leastShare = 4;  // 1 / 4
+    int first = -1, last = -1, gaps = 0, empty = 0;
+    for (int y = 0; y < lines; ++y) {
+        if (solids.InRow(y).first < 0) continue;
+        if (first < 0) first = y;
+        if (last >= 0 && y > last + 1) ++gaps, empty += y - last - 1;
+        last = y;
+    }
+    return gaps >= leastLines && leastShare * empty > last - first;
+}
+
 }  // namespace
 
 void BackingContrast::ReadRow(int y, std::uint8_t* contrast) const {
@@ -263,13 +311,15 @@ std::optional<PageOutline> FindOutline(const BackingContrast& contrast, int dots
         static_cast<int>(std::bit_floor(static_cast<unsigned>(std::max(dotsPerInch / accuracy, 1))));
     if (std::min(image.width, image.lines) < 2 * step) return std::nullopt;
     SmallPicture picture(contrast, step);
-    const auto limits = LimitsOfBacking(picture);
+    const auto limits = LimitsOfBacking(picture, image.bits == 1);
     if (!limits || limits->backing >= 255) return std::nullopt;
+    LineDots print = FindPrint(picture, limits->lowest);
     if (limits->frame > limits->backing) TakeFrameAway(picture, *limits);
     const Solids solids(picture, limits->backing,
                         std::max(2, static_cast<int>(std::ceil(dotsPerInch * 1.5 / 25.4 / step))));
 
-    PageOutline outline{.step = step, .lowest = limits->lowest, .edges = {}, .beyond = {}};
+    if (IsText(solids, picture.lines)) return std::nullopt;
+    PageOutline outline{.step = step, .print = std::move(print), .edges = {}, .beyond = {}};
     const auto note = [&](PageSide side, int along, int across, int size) {
         const bool isAtBorder = across == (Inwards(side) > 0 ? 0 : size - 1);
         (isAtBorder ? outline.beyond : outline.edges)[side].push_back(

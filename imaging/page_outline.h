@@ -34,8 +34,8 @@ class BackingContrast {
 };
 
 struct PageOutline {
-    int step;    // dots from one place that is looked at to the next
-    int lowest;  // level that the backing has: print on a page is lower
+    int step;        // dots from one place that is looked at to the next
+    LineDots print;  // places that are darker than the backing, as only print on a page is
     std::array<LineDots, 4>
         edges;  // by side. Left and right run upwards, so that all have the slope of the page
     std::array<LineDots, 4> beyond;  // where the page reaches the image's border, which is no edge of it

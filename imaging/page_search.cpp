@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <numbers>
+#include <utility>
 
 #include "imaging/line_fit.h"
 #include "imaging/page_outline.h"
@@ -15,8 +16,9 @@ constexpr double degree = std::numbers::pi / 180;
 // ---- The page's edges: lines across = offset + slope * along
 
 struct Edge {
-    LineDots dots;       // that lie on it
-    bool isSeen = true;  // else the page goes on beyond the image, and the dot is the outermost of it
+    LineDots dots;        // that lie on it
+    bool isSeen = true;   // else the page goes on beyond the image, and the dot is the outermost of it
+    bool isLong = false;  // else it may be a fold or a dark corner
     double offset = 0;
 
     double Distance(const LineDot& dot, double slope) const {
@@ -26,9 +28,10 @@ struct Edge {
 
 // The outermost line that holds enough of the outline.
 std::optional<Edge> FindEdge(const LineDots& dots, const LineDots& beyond, double slope, int inwards) {
-    constexpr double width = 1.6;      // places between which the dots of a line lie
-    constexpr double rounding = 0.5;   // a line that leaves the image touches its border, too
-    constexpr std::size_t share = 20;  // 5 %
+    constexpr double width = 1.6;          // places between which the dots of a line lie
+    constexpr double rounding = 0.5;       // a line that leaves the image touches its border, too
+    constexpr std::size_t share = 20;      // 5 %
+    constexpr std::size_t longShare = 40;  // percent
     const auto depthOf = [&](const LineDot& dot) { return inwards * (dot.across - slope * dot.along); };
     const std::size_t enough = std::max<std::size_t>((dots.size() + beyond.size()) / share, 4);
     std::vector<double> depths(dots.size());
@@ -40,12 +43,14 @@ std::optional<Edge> FindEdge(const LineDots& dots, const LineDots& beyond, doubl
 
     if (beyond.size() >= enough) {
         const LineDot& outermost = *std::ranges::min_element(beyond, {}, depthOf);
-        if (!isSeen || depthOf(outermost) < depths[first] - rounding) return Edge{{outermost}, false};
+        if (!isSeen || depthOf(outermost) < depths[first] - rounding)
+            return Edge{.dots = {outermost}, .isSeen = false};
     }
     if (!isSeen) return std::nullopt;
     Edge edge{.dots = {}, .offset = inwards * (depths[first] + width / 2)};
     std::ranges::copy_if(dots, std::back_inserter(edge.dots),
                          [&](const LineDot& dot) { return edge.Distance(dot, slope) < width; });
+    edge.isLong = 100 * edge.dots.size() >= longShare * (dots.size() + beyond.size());
     return edge;
 }
 
@@ -78,7 +83,8 @@ void Enlarge(Edge& edge, const BackingContrast& contrast, PageSide side, int ste
     const std::size_t thinning = edge.dots.size() / enough + 1;
     LineDots exact;
     for (std::size_t i = 0; i < edge.dots.size(); i += thinning) {
-        const int along = static_cast<int>(std::abs(edge.dots[i].along)) * step + step / 2;
+        const int along = static_cast<int>(std::abs(edge.dots[i].along)) * step +
+                          static_cast<int>(i) % step;  // halftones repeat
         int across = static_cast<int>(edge.dots[i].across) * step + (Inwards(side) > 0 ? 0 : step - 1);
         if (edge.isSeen)
             across = FindStep(contrast, side, along, across, step + 1);
@@ -186,83 +192,164 @@ double LevelAlong(const PixelRows& image, const TurnedArea& area, PageSide side,
     return sum / samples;
 }
 
-// Paper ends at once, a shadow on it doesn't.
-bool IsSharp(const BackingContrast& contrast, const TurnedArea& page, PageSide side, int dotsPerInch) {
-    constexpr int samples = 200;
-    constexpr double leastContrast = 4, millimetre = 1 / 25.4;
-    const PixelRows& image = contrast.Image();
-    const auto levelAt = [&](double millimetres) {
-        const auto depth = static_cast<int>(std::lround(millimetres * millimetre * dotsPerInch));
-        int sum = 0;
-        for (int i = 0; i < samples; ++i) {
-            const POINT place = PlaceOn(page, side, depth, (i + 0.5) / samples - 0.5);
-            sum += contrast.At(std::clamp<int>(place.x, 0, image.width - 1),
-                               std::clamp<int>(place.y, 0, image.lines - 1));
-        }
-        return double{1} * sum / samples;
-    };
-    const double near = std::abs(levelAt(0.5) - levelAt(-0.5)), far = std::abs(levelAt(1.5) - levelAt(-1.5));
-    return far > leastContrast && 3 * near > 2 * far;
-}
+// ---- Paper or light
 
-// Print beside the page: then what was taken for the backing is paper, too.
-bool IsPrintAround(const TurnedArea& page, const BackingContrast& contrast, const PageOutline& outline) {
-    constexpr int places = 100, share = 50;  // 2 %
-    if (outline.lowest <= 0) return false;
-    const PixelRows& image = contrast.Image();
-    const double angle = page.angle * degree, cosine = std::cos(angle), sine = std::sin(angle);
-    int around = 0, print = 0;
-    for (int i = 0; i < places * places; ++i) {
-        const int x = (2 * (i % places) + 1) * image.width / (2 * places),
-                  y = (2 * (i / places) + 1) * image.lines / (2 * places);
-        const double right = x - page.middleX, below = y - page.middleY;
-        const bool isInside = 2 * std::abs(right * cosine + below * sine) < page.width &&
-                              2 * std::abs(below * cosine - right * sine) < page.lines;
-        if (isInside) continue;
-        int sum = 0;
-        for (int dot = 0; dot < outline.step; ++dot)
-            sum += contrast.At(std::min(x + dot, image.width - 1), y);
-        ++around;
-        print += sum < outline.lowest * outline.step;
+constexpr int millimetre = 4;  // in steps across an edge
+
+// The mean contrast along an edge, so many steps inside it.
+class Crossing {
+  public:
+    Crossing(const BackingContrast& contrast, const Edge& edge, PageSide side, double slope, int dotsPerInch)
+        : contrast_(contrast), side_(side), step_(dotsPerInch / 25.4 / millimetre * std::hypot(1, slope)) {
+        for (const LineDot& dot : edge.dots)
+            if (edge.Distance(dot, slope) < 2 * step_ + 2)
+                line_.push_back({dot.along, static_cast<float>(edge.offset + slope * dot.along)});
     }
-    return share * print > around;
+
+    // So many steps inside the line paper begins, behind light that fades out beside it, too. Nothing when the page may go on
+    // beyond the line, as in a shadow.
+    std::optional<int> FindPaper() {
+        constexpr int inside = 11 * millimetre;
+        constexpr double leastContrast = 8, noise = 2;
+        for (int i = -millimetre / 2; i < inside; ++i) {
+            const auto level = FindMiddle(i);
+            if (!level) continue;
+            int place = i - millimetre;
+            while (At(place) < *level) ++place;
+            return place;
+        }
+        const bool isBackingBeside = IsSeen(-4 * millimetre) && At(-millimetre) - At(-4 * millimetre) < noise;
+        return isBackingBeside && At(millimetre) - At(-millimetre) > leastContrast ? std::optional(0)
+                                                                                   : std::nullopt;
+    }
+
+  private:
+    // The level halfway to the paper, when it begins there: two millimetres hold the change, and it is lighter than all
+    // before.
+    std::optional<double> FindMiddle(int i) {
+        constexpr double leastContrast = 4, even = 0.4;
+        for (const int half : {millimetre / 4, millimetre / 2, millimetre}) {
+            double before = At(i - half);
+            for (int j = -millimetre; j < i - half; ++j) before = std::max(before, At(j));
+            const double after = At(i + half), inside = At(i + half + 2 * millimetre),
+                         change = after - before;
+            if (change > leastContrast && before - At(i - 3 * half) < even * change &&
+                inside - after < even * change)
+                return (before + std::max(after, inside)) / 2;
+        }
+        return std::nullopt;
+    }
+
+    bool IsSeen(int i) { return 2 * Look(i).dots > line_.size(); }
+    double At(int i) {
+        const Seen& seen = Look(i);
+        return seen.dots > 0 || i >= 0 ? seen.mean : At(i + 1);
+    }
+
+    struct Seen {
+        double mean = 0;
+        std::size_t dots = 0;
+        bool isKnown = false;
+    };
+    const Seen& Look(int i) {
+        constexpr int outside = 5 * millimetre;
+        Seen& seen = seen_[static_cast<std::size_t>(i + outside)];
+        if (std::exchange(seen.isKnown, true)) return seen;
+        const PixelRows& image = contrast_.Image();
+        std::int64_t sum = 0;
+        for (const LineDot& dot : line_) {
+            const int along = static_cast<int>(std::abs(dot.along)),
+                      across = static_cast<int>(std::lround(dot.across + i * step_ * Inwards(side_)));
+            const int x = IsLevel(side_) ? along : across, y = IsLevel(side_) ? across : along;
+            if (x < 0 || y < 0 || x >= image.width || y >= image.lines) continue;
+            sum += contrast_.At(x, y);
+            ++seen.dots;
+        }
+        if (seen.dots > 0) seen.mean = static_cast<double>(sum) / static_cast<double>(seen.dots);
+        return seen;
+    }
+
+    const BackingContrast& contrast_;
+    const PageSide side_;
+    const double step_;
+    LineDots line_;
+    std::array<Seen, 20 * millimetre> seen_{};
+};
+
+// Print beside the page: then what was taken for the backing is paper, too. Shadows lie closer.
+bool IsPrintAround(const TurnedArea& page, const PixelRows& image, const PageOutline& outline,
+                   int dotsPerInch) {
+    constexpr double share = 0.01, farthestShadow = 8 / 25.4;
+    const double angle = page.angle * degree, cosine = std::cos(angle), sine = std::sin(angle),
+                 margin = 2 * farthestShadow * dotsPerInch;
+    const auto isBeside = [&](const LineDot& place) {
+        const double right = (place.along + 0.5) * outline.step - page.middleX,
+                     below = (place.across + 0.5) * outline.step - page.middleY;
+        return 2 * std::abs(right * cosine + below * sine) > page.width + margin ||
+               2 * std::abs(below * cosine - right * sine) > page.lines + margin;
+    };
+    const double around = 1.0 * image.width * image.lines - 1.0 * page.width * page.lines;
+    const auto print = std::ranges::count_if(outline.print, isBeside);
+    return print > 0 && static_cast<double>(print * outline.step * outline.step) > share * around;
 }
 
 // ---- All of it
 
+using Edges = std::array<Edge, 4>;
+
+std::optional<Edges> FindEdges(const PageOutline& outline, const BackingContrast& contrast, double slope) {
+    Edges edges;
+    for (const PageSide side : pageSides) {
+        auto edge = FindEdge(outline.edges[side], outline.beyond[side], slope, Inwards(side));
+        if (!edge) return std::nullopt;
+        Enlarge(*edge, contrast, side, outline.step);
+        edges[side] = std::move(*edge);
+    }
+    return edges;
+}
+
+// Light and shadows end softly.
+void LeaveOutLight(Edges& edges, const BackingContrast& contrast, double slope, int dotsPerInch) {
+    const PixelRows& image = contrast.Image();
+    for (const PageSide side : pageSides) {
+        Edge& edge = edges[side];
+        if (!edge.isSeen) continue;
+        const auto paper = Crossing(contrast, edge, side, slope, dotsPerInch).FindPaper();
+        if (!paper) {
+            const int size = IsLevel(side) ? image.lines : image.width;
+            edge = {.dots = {{0, Inwards(side) > 0 ? 0.0F : static_cast<float>(size - 1)}}, .isSeen = false};
+        } else if (*paper > 1) {
+            const double inwards =
+                *paper * dotsPerInch / 25.4 / millimetre * std::hypot(1, slope) * Inwards(side);
+            for (LineDot& dot : edge.dots) {
+                const auto near = static_cast<int>(std::lround(edge.offset + slope * dot.along + inwards));
+                dot.across =
+                    static_cast<float>(FindStep(contrast, side, static_cast<int>(std::abs(dot.along)), near,
+                                                std::max(dotsPerInch / 50, 2)));
+            }
+        }
+    }
+}
+
 std::optional<FoundPage> Find(const BackingContrast& contrast, int dotsPerInch, int accuracy) {
     constexpr double widest = 45, leastDrift = 0.5;
-    constexpr float blur = 8;               // places
-    constexpr int leastSide = 64;           // smaller things are no pages
-    constexpr std::size_t leastShare = 40;  // percent of a side's outline: less is a fold or a dark corner
+    constexpr float blur = 8;      // places
+    constexpr int leastSide = 64;  // smaller things are no pages
+    const PixelRows& image = contrast.Image();
     const auto outline = FindOutline(contrast, dotsPerInch, accuracy);
     if (!outline) return std::nullopt;
     const double near = std::tan(FindLineAngle(outline->edges, widest, blur).degrees * degree);
-    std::array<Edge, 4> edges;
-    std::array<bool, 4> isLong;
-    for (const PageSide side : pageSides) {
-        const LineDots &dots = outline->edges[side], &beyond = outline->beyond[side];
-        auto edge = FindEdge(dots, beyond, near, Inwards(side));
-        if (!edge) return std::nullopt;
-        isLong[side] = 100 * edge->dots.size() >= leastShare * (dots.size() + beyond.size());
-        Enlarge(*edge, contrast, side, outline->step);
-        edges[side] = std::move(*edge);
-    }
-    const PixelRows& image = contrast.Image();
-    double slope = FitEdges(edges, near, 2 * outline->step);
-    TurnedArea area = AreaBetween(edges, slope);
-    for (const PageSide side : pageSides) {  // the page may go on in a shadow, too
-        if (!edges[side].isSeen || IsSharp(contrast, area, side, dotsPerInch)) continue;
-        const int size = IsLevel(side) ? image.lines : image.width;
-        edges[side] = {{{0, Inwards(side) > 0 ? 0.0F : static_cast<float>(size - 1)}}, false};
-    }
-    const auto tells = [&](PageSide side) { return edges[side].isSeen && isLong[side]; };
-    if (std::ranges::none_of(pageSides, tells)) return std::nullopt;
-    if (!std::ranges::all_of(edges, &Edge::isSeen)) slope = FitEdges(edges, slope, 2 * outline->step);
+    auto edges = FindEdges(*outline, contrast, near);
+    if (!edges) return std::nullopt;
+    double slope = FitEdges(*edges, near, 2 * outline->step);
+    LeaveOutLight(*edges, contrast, slope, dotsPerInch);
+    if (std::ranges::none_of(*edges, [](const Edge& edge) { return edge.isSeen && edge.isLong; }))
+        return std::nullopt;
+    slope = FitEdges(*edges, slope, 2 * outline->step);
     if (std::abs(slope) * std::max(image.width, image.lines) < leastDrift) slope = 0;
 
-    area = AreaBetween(edges, slope);
-    if (std::min(area.width, area.lines) < leastSide || IsPrintAround(area, contrast, *outline))
+    const TurnedArea area = AreaBetween(*edges, slope);
+    if (std::min(area.width, area.lines) < leastSide || IsPrintAround(area, image, *outline, dotsPerInch))
         return std::nullopt;
     FoundPage page{WithoutHalfDots(area, image)};
     for (std::size_t i = 0; i < page.corners.size(); ++i)

@@ -30,6 +30,44 @@ TEST(PageSearch, FindsSheetsThatNobodyHasDrawnForIt) {
     }
 }
 
+// Curled sheets stand off the glass, and lamps light or darken the backing beside them.
+TEST(PageSearch, FindsSheetsInEachLight) {
+    constexpr double millimetre = 1 / 25.4;
+    const SheetLight lights[] = {
+        {.soft = 0.06}, {.soft = 0.1}, {.beside = 100}, {.beside = -30}, {.soft = 0.06, .beside = 60}};
+    for (const SheetLight& light : lights) {
+        for (const int seed : {1, 2, 3, 5}) {
+            SCOPED_TRACE(testing::Message() << light.soft << " " << light.beside << " " << seed);
+            const RandomSheet sheet =
+                DrawRandomSheet(SheetKind::Card, seed, seed % 2 ? 100 : 300, seed, light);
+            const auto found = Find(sheet, sheet.Rows());
+            ASSERT_TRUE(found);
+            EXPECT_LT(sheet.Miss(*found), millimetre);
+        }
+    }
+}
+
+// Black and white dots in place of shades, as scanners send them.
+TEST(PageSearch, FindsSheetsInHalftones) {
+    constexpr double millimetre = 1 / 25.4;
+    constexpr int thresholds[4][4] = {{0, 8, 2, 10}, {12, 4, 14, 6}, {3, 11, 1, 9}, {15, 7, 13, 5}};
+    for (const int seed : {1, 2, 3, 5}) {
+        RandomSheet sheet = DrawRandomSheet(SheetKind::Letter, seed, 200, 0);
+        const PixelRows shades = sheet.Rows();
+        const int samples = shades.bits / 8;
+        const std::size_t rowBytes = static_cast<std::size_t>(shades.width + 7) / 8;
+        std::vector<std::uint8_t> bits(rowBytes * static_cast<std::size_t>(shades.lines));
+        for (int y = 0; y < shades.lines; ++y)
+            for (int x = 0; x < shades.width; ++x)
+                if (shades.Row(y)[x * samples] < 16 * thresholds[y % 4][x % 4] + 8)
+                    bits[rowBytes * static_cast<std::size_t>(y) + static_cast<std::size_t>(x / 8)] |=
+                        0x80 >> x % 8;
+        const auto found = FindPage({bits.data(), rowBytes, shades.width, shades.lines, 1}, 200, false);
+        ASSERT_TRUE(found) << seed;
+        EXPECT_LT(sheet.Miss(*found), millimetre) << seed;
+    }
+}
+
 PixelRows Part(const RandomSheet& sheet, int left, int top, int width, int lines) {
     PixelRows part = sheet.Rows();
     part.pixels = part.Row(top) + left * part.bits / 8;
@@ -109,6 +147,17 @@ TEST(PageSearch, LeavesPagesWholeThatFillTheImage) {
         EXPECT_FALSE(FindPage(page.Rows(), 100, false)) << what;
         EXPECT_NEAR(FindPrintAngle(page.Rows(), 100, false), DrawnPage::degrees, 0.15) << what;
     }
+}
+
+TEST(PageSearch, LeavesDarkSheetsWholeThatHaveLightPrint) {
+    DrawnPage page([](int, int) { return 240.0; });
+    const auto place = [](int x, int y) { return static_cast<std::size_t>(y * DrawnPage::width + x); };
+    for (int y = 0; y < DrawnPage::lines; ++y)
+        for (int x = 0; x < DrawnPage::width; ++x) {
+            const bool isPrint = x > 80 && x < 770 && y > 60 && y < 500 && y % 20 < 8 && x * 37 % 400 < 200;
+            page.pixels[place(x, y)] = isPrint ? 220 : 30;
+        }
+    EXPECT_FALSE(FindPage(page.Rows(), 100, false));
 }
 
 TEST(PageSearch, SeesFramesAndRollersAroundTheBacking) {

@@ -18,6 +18,13 @@
 
 enum class SheetKind { Letter, Card, CardWithDarkBlock, Photograph, DarkSheet };
 
+// How it lies under the scanner's light.
+struct SheetLight {
+    double soft = 0;  // inches that its edges take from paper to backing: it stands off the glass
+    double beside =
+        0;  // levels by which the backing is lighter or darker at its right edge; fades out within 1/4 inch
+};
+
 struct RandomSheet {
     int dotsPerInch = 200;
     int backing = 0;  // its level, which is 0 to 60, or 190 to 250
@@ -54,7 +61,7 @@ class SheetDrawer {
         while (!ShowsItsEdges());
     }
 
-    RandomSheet Draw(int dotsPerInch, int noise) {
+    RandomSheet Draw(int dotsPerInch, int noise, const SheetLight& light) {
         RandomSheet sheet{
             .dotsPerInch = dotsPerInch, .backing = static_cast<int>(backing_), .bits = One({8, 8, 24})};
         const double angle = One({-1, 1}) * 0.1 * std::pow(100, Between(0, 1)),
@@ -90,10 +97,13 @@ class SheetDrawer {
                 const double x = toRight * cosine + down * sine + width_ / 2,
                              y = down * cosine - toRight * sine + height_ / 2;
                 const auto covered = [&](double place, double size) {
-                    return std::clamp(std::min(place, size - place) * dots + 0.5, 0.0, 1.0);
+                    return std::clamp(std::min(place, size - place) / std::max(light.soft, 1.0 / dots) + 0.5,
+                                      0.0, 1.0);
                 };
                 const double share = covered(x, width_) * covered(y, height_);
                 double level = backing_ + uneven_ * column / sheet.width;
+                if (x > width_ && y > 0 && y < height_)
+                    level = std::max(level + light.beside * std::max(1 - 4 * (x - width_), 0.0), 0.0);
                 if (share > 0)
                     level += (LevelAt(x, y) - level) * share;
                 else
@@ -200,6 +210,7 @@ class SheetDrawer {
 };
 
 // `noise`: the sensor's, as a standard deviation.
-inline RandomSheet DrawRandomSheet(SheetKind kind, int seed, int dotsPerInch, int noise) {
-    return SheetDrawer(kind, static_cast<unsigned>(seed)).Draw(dotsPerInch, noise);
+inline RandomSheet DrawRandomSheet(SheetKind kind, int seed, int dotsPerInch, int noise,
+                                   const SheetLight& light = {}) {
+    return SheetDrawer(kind, static_cast<unsigned>(seed)).Draw(dotsPerInch, noise, light);
 }
