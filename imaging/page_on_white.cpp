@@ -10,7 +10,7 @@
 std::optional<FoundPage> FindPageOnWhite(const PixelRows& image, int dotsPerInch,
                                          std::span<const std::uint8_t> backing, int noise) {
     constexpr int step = 2;
-    const auto tinted = FindPage(image, dotsPerInch, backing);
+    const auto tinted = FindPage(image, dotsPerInch, backing, true);
     if (!tinted) return std::nullopt;
     const double angle = tinted->angle * std::numbers::pi / 180, cosine = std::cos(angle),
                  sine = std::sin(angle);

@@ -308,17 +308,20 @@ std::optional<Edges> FindEdges(const PageOutline& outline, const BackingContrast
     return edges;
 }
 
-// Light and shadows end softly.
-void LeaveOutLight(Edges& edges, const BackingContrast& contrast, double slope, int dotsPerInch) {
+// Light and shadows end softly. Returns whether an edge isn't where it was.
+bool LeaveOutLight(Edges& edges, const BackingContrast& contrast, double slope, int dotsPerInch) {
     const PixelRows& image = contrast.Image();
+    bool hasChanged = false;
     for (const PageSide side : pageSides) {
         Edge& edge = edges[side];
         if (!edge.isSeen) continue;
         const auto paper = Crossing(contrast, edge, side, slope, dotsPerInch).FindPaper();
+        if (paper && *paper <= 1) continue;
+        hasChanged = true;
         if (!paper) {
             const int size = IsLevel(side) ? image.lines : image.width;
             edge = {.dots = {{0, Inwards(side) > 0 ? 0.0F : static_cast<float>(size - 1)}}, .isSeen = false};
-        } else if (*paper > 1) {
+        } else {
             const double inwards =
                 *paper * dotsPerInch / 25.4 / millimetre * std::hypot(1, slope) * Inwards(side);
             for (LineDot& dot : edge.dots) {
@@ -329,9 +332,11 @@ void LeaveOutLight(Edges& edges, const BackingContrast& contrast, double slope, 
             }
         }
     }
+    return hasChanged;
 }
 
-std::optional<FoundPage> Find(const BackingContrast& contrast, int dotsPerInch, int accuracy) {
+std::optional<FoundPage> Find(const BackingContrast& contrast, int dotsPerInch, int accuracy,
+                              bool isWhite = false) {
     constexpr double widest = 45, leastDrift = 0.5;
     constexpr float blur = 8;      // places
     constexpr int leastSide = 64;  // smaller things are no pages
@@ -342,10 +347,10 @@ std::optional<FoundPage> Find(const BackingContrast& contrast, int dotsPerInch, 
     auto edges = FindEdges(*outline, contrast, near);
     if (!edges) return std::nullopt;
     double slope = FitEdges(*edges, near, 2 * outline->step);
-    LeaveOutLight(*edges, contrast, slope, dotsPerInch);
+    if (!isWhite && LeaveOutLight(*edges, contrast, slope, dotsPerInch))
+        slope = FitEdges(*edges, slope, 2 * outline->step);
     if (std::ranges::none_of(*edges, [](const Edge& edge) { return edge.isSeen && edge.isLong; }))
         return std::nullopt;
-    slope = FitEdges(*edges, slope, 2 * outline->step);
     if (std::abs(slope) * std::max(image.width, image.lines) < leastDrift) slope = 0;
 
     const TurnedArea area = AreaBetween(*edges, slope);
@@ -360,7 +365,12 @@ std::optional<FoundPage> Find(const BackingContrast& contrast, int dotsPerInch, 
 }  // namespace
 
 TurnedArea WithoutHalfDots(TurnedArea area, const PixelRows& image) {
-    if (image.bits == 1) return area;
+    if (image.bits == 1) {  // where it is turned, they would be a broken line
+        const int dots = area.angle == 0 ? 0 : 1;
+        area.width -= dots;
+        area.lines -= dots;
+        return area;
+    }
     const TurnedArea found = area;
     const double angle = area.angle * degree;
     for (const PageSide side : pageSides) {
@@ -388,8 +398,8 @@ std::optional<FoundPage> FindPage(const PixelRows& image, int dotsPerInch, bool 
 }
 
 std::optional<FoundPage> FindPage(const PixelRows& image, int dotsPerInch,
-                                  std::span<const std::uint8_t> backing) {
-    return Find(BackingContrast(image, backing), dotsPerInch, usualAccuracy);
+                                  std::span<const std::uint8_t> backing, bool isWhite) {
+    return Find(BackingContrast(image, backing), dotsPerInch, usualAccuracy, isWhite);
 }
 
 RECT BoundsOf(const TurnedArea& area, const PixelRows& image) {

@@ -29,9 +29,10 @@ constexpr int usualAccuracy = 50;  // places an inch that are looked at
 std::optional<FoundPage> FindPage(const PixelRows& image, int dotsPerInch, bool isDark,
                                   int accuracy = usualAccuracy);
 
-// On a backing that is known, by its level in each column. What is darker counts as much as what is lighter.
+// On a backing that is known, by its level in each column. What is darker counts as much as what is lighter. `isWhite`: as
+// paper, so that shadows beside the page can't be told from it.
 std::optional<FoundPage> FindPage(const PixelRows& image, int dotsPerInch,
-                                  std::span<const std::uint8_t> backing);
+                                  std::span<const std::uint8_t> backing, bool isWhite = false);
 
 // On one that is as white as paper, which shows there only by its tint and by what is printed on it. All of that belongs to
 // the page, but print alone doesn't tell where it ends: then there is none. `noise`: by how much the backing may look

@@ -172,7 +172,12 @@ void Crop(Picture& picture, ScanSettings& page) {
     const PixelRows rows = picture.Rows();
     auto area = FindArea(rows, page.xResolution);
     if (!area) return;
+    const int left = area->Left(), top = area->Top();
     area->width = area->width / 8 * 8;  // whole bytes in black and white
+    if (area->angle == 0) {             // then each dot stays as it is
+        area->middleX = left + (area->width - 1) / 2.0;
+        area->middleY = top + (area->lines - 1) / 2.0;
+    }
     Picture cut{{}, area->width, area->lines, picture.samples};
     cut.pixels.resize(cut.RowBytes() * static_cast<std::size_t>(cut.lines));
     constexpr std::uint8_t white = 255;
