@@ -165,7 +165,9 @@ class Engine {
     const EngineFunction<BOOL()> StartScan{module_, "StartScan"};
     const EngineFunction<BOOL(BYTE* status, BYTE* buffer, DWORD size)> ReadScan{module_, "ReadScan"};
     const EngineFunction<BOOL()> StopScan{module_, "StopScan"};
-    const EngineFunction<BOOL()> DoCancel{module_, "DoCancel"};  // from any thread
+    // The scanner is the program's until its feeder is empty. Who wants no more sheets says so, or ends with TerminateDriver.
+    const EngineFunction<BOOL()> LeaveStack{module_, "LeaveStack"};
+    const EngineFunction<BOOL()> DoCancel{module_, "DoCancel"};  // from any thread; shrew has none
     const EngineFunction<BOOL(BOOL (*goesOn)(DWORD waited))> AskWhileWaiting{module_, "AskWhileWaiting"};
     const EngineFunction<BOOL()> LampOn{module_, "LampOn"};
     const EngineFunction<BOOL(BYTE* hasPaper)> GetADFStatus{module_, "GetADFStatus"};

@@ -6,6 +6,7 @@
 
 void EngineCalls::BeginPage() {
     if (!HasPage()) {
+        if (IsOthersStack()) throw EngineError{habits_.isBusy};
         std::promise<DWORD> end;
         auto outcome = end.get_future();
         pageKeeper_ = std::jthread([this, end = std::move(end)](const std::stop_token& stop) mutable {
@@ -25,4 +26,19 @@ void EngineCalls::BeginPage() {
 void EngineCalls::EndPage() {
     pageKeeper_ = {};
     pageThread_ = 0;
+}
+
+void EngineCalls::HoldStack() {
+    const std::lock_guard lock(stackLock_);
+    if (!stack_) stack_ = DeviceClaim(stackName_.c_str());
+}
+
+void EngineCalls::LeaveStack() {
+    const std::lock_guard lock(stackLock_);
+    stack_ = {};
+}
+
+bool EngineCalls::IsOthersStack() {
+    const std::lock_guard lock(stackLock_);
+    return !stack_ && DeviceClaim::IsTaken(stackName_.c_str());
 }

@@ -6,10 +6,13 @@
 #pragma once
 
 #include <atomic>
+#include <mutex>
 #include <new>
+#include <string>
 #include <thread>
 #include <type_traits>
 
+#include "kit/device/device_claim.h"
 #include "platform/system/sync.h"
 #include "platform/system/threads.h"
 
@@ -41,6 +44,12 @@ class EngineCalls {
     void GoOnWithPage() { pageThread_ = GetCurrentThreadId(); }
     void EndPage();
     bool HasPage() const { return pageThread_ != 0; }
+    bool IsOnPage() const { return pageThread_ == GetCurrentThreadId(); }  // this thread is
+
+    // The scanner is this program's from the moment when it has heard of a page until the last sheet of the stack is
+    // scanned, or nobody wants the others. Other programs hear that it's busy, and change nothing.
+    void HoldStack();
+    void LeaveStack();
 
     // `work` may answer the result; without one it is 1.
     template <typename Work>
@@ -78,8 +87,7 @@ class EngineCalls {
 
   private:
     struct Turn {
-        Turn(EngineCalls& calls, DWORD patience)
-            : calls(calls), isOfPage(calls.pageThread_ == GetCurrentThreadId()) {
+        Turn(EngineCalls& calls, DWORD patience) : calls(calls), isOfPage(calls.IsOnPage()) {
             if (!isOfPage) calls.Seize(patience);
         }
         ~Turn() {
@@ -92,10 +100,11 @@ class EngineCalls {
     // A thread that has the lock may take it again.
     void Seize(DWORD patience) {
         const DWORD end = WaitForSingleObject(lock_, patience);
-        if (end == WAIT_OBJECT_0) return;
-        if (end == WAIT_ABANDONED) ReleaseMutex(lock_);  // its owner died in the middle of something
+        if (end == WAIT_OBJECT_0 && !IsOthersStack()) return;
+        if (end != WAIT_TIMEOUT) ReleaseMutex(lock_);  // its owner may have died in the middle of something
         throw EngineError{habits_.isBusy};
     }
+    bool IsOthersStack();
 
     void Keep(int error) {
         lastError = error;
@@ -104,6 +113,9 @@ class EngineCalls {
 
     const Habits habits_;
     const HANDLE lock_;
+    const std::string stackName_ = std::string(habits_.lock) + " stack";
+    std::mutex stackLock_;
+    DeviceClaim stack_;
     std::atomic<DWORD> pageThread_ = 0;
     std::jthread pageKeeper_;  // a mutex is one thread's; this one ends with the page
 };

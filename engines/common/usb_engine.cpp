@@ -32,6 +32,7 @@ bool UsbEngine::HasPaper() {
     const CommandLink::Brief brief;
     std::uint8_t paper[1] = {};
     if (FindAccessories().hasFeeder) link.Read(engine::MediaCheckCDB(), paper);
+    if (!paper[0]) calls.LeaveStack();
     return paper[0];
 }
 
@@ -66,6 +67,7 @@ void UsbEngine::SendWindow(std::span<const std::uint8_t> window, int refused) {
         throw EngineError{refused};
     }
     ExpectDone(refused);
+    calls.HoldStack();
 }
 
 // A sign and a size of 23 bits.
@@ -96,6 +98,7 @@ DeviceClaim UsbEngine::BeginScan(bool isFast) {
 void UsbEngine::StopScan() {
     if (!claim_ && IsScanning()) throw EngineError{busy};  // another program is
     claim_ = {};
+    if (page_.ScanMethod != engine::Feeder) calls.LeaveStack();
     const CommandLink::Brief brief;
     try {
         link.Run(scsi::ReleaseUnitCDB());

@@ -79,6 +79,12 @@ BOOL DoCancel() {
 }
 
 template <auto& scanner>
+BOOL LeaveStack() {
+    scanner.calls.LeaveStack();
+    return TRUE;
+}
+
+template <auto& scanner>
 BOOL AskWhileWaiting(BOOL (*goesOn)(DWORD waited)) {
     scanner.link.goesOn = goesOn;
     return TRUE;

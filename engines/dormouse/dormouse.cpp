@@ -28,6 +28,7 @@ enum Sends {
 
 BOOL InitializeDriver() {
     return dormouse.Locked([] {
+        dormouse.calls.LeaveStack();
         dormouse.opticsAt = 0;
         notes::Begin();
         dormouse.calls.lastError = 0;
@@ -299,7 +300,7 @@ BOOL DllMain(HINSTANCE, DWORD reason, void*) {
 ExportTable ModuleExports() {
     return {
         {"InitializeDriver", InitializeDriver},
-        {"TerminateDriver", Yes},
+        {"TerminateDriver", LeaveStack<dormouse>},
         {"InitializeScanner", InitializeScanner<dormouse>},
         {"DownLoadFirmware", DownLoadFirmware},
         {"DetectFirmwareStatus", DetectFirmwareStatus},
@@ -315,6 +316,7 @@ ExportTable ModuleExports() {
         {"ReadScan", ReadScan},
         {"StopScan", StopScan<dormouse>},
         {"DoCancel", DoCancel<dormouse>},
+        {"LeaveStack", LeaveStack<dormouse>},
         {"AskWhileWaiting", AskWhileWaiting<dormouse>},
         {"DoCalibration", DoCalibration<dormouse>},
         {"SetSpeedMode", SetSpeedMode},

@@ -16,7 +16,7 @@ constexpr int feederPaths = 0x20 | 0x04;  // and that both sides are scanned
 // Without a device file the scanner may still be found over ASPI.
 void Shrew::InitializeDriver() {
     constexpr int noScanner = 129;
-    device.Forget();
+    TerminateDriver();
     device.report = {};
     calls.lastError = 0;
     if (device.OpenFile()) return;
@@ -25,6 +25,7 @@ void Shrew::InitializeDriver() {
 }
 
 void Shrew::TerminateDriver() {
+    calls.LeaveStack();
     device.Forget();
 }
 
@@ -139,5 +140,6 @@ bool Shrew::HasPaper() {
     const ShrewDevice::Brief brief;
     std::uint8_t paper[1] = {};
     if (hasFeeder_) device.Read(engine::MediaCheckCDB(), paper);
+    if (!paper[0]) calls.LeaveStack();
     return paper[0];
 }

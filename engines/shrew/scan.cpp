@@ -116,6 +116,7 @@ void Shrew::SendWindow() {
     data.resize(header + window.DescriptorLength);
     device.Run(scsi::ReserveUnitCDB());
     device.Write(scsi::SetWindowCDB(static_cast<int>(data.size())), data);
+    calls.HoldStack();
 }
 
 // Of the window. The device's file has one length for all.
@@ -257,6 +258,7 @@ void Shrew::StopScan() {
 void Shrew::EndSheet() {
     hasBackToCome_ = isBackWaiting_ = false;
     back_.Clear();
+    if (!IsFromFeeder()) calls.LeaveStack();
     const ShrewDevice::Brief brief;
     device.Run(scsi::ReleaseUnitCDB());
 }

@@ -93,6 +93,10 @@ BOOL ResetScanner(EngineScanParam* page) {
                     filled);
     return TRUE;
 }
+BOOL LeaveStack() {
+    shrew.calls.LeaveStack();
+    return TRUE;
+}
 BOOL SetGammaTable(const BYTE* levels, int channel, int) {
     if (!shrew.HasBackWaiting() && levels) shrew.SetTones(std::span(levels, 256), std::max(channel, 0));
     return TRUE;
@@ -457,6 +461,7 @@ ExportTable ModuleExports() {
         {"StartScan", StartScan},
         {"ReadScan", ReadScan},
         {"StopScan", StopScan},
+        {"LeaveStack", LeaveStack},
         {"AskWhileWaiting", AskWhileWaiting},
         {"GetADFStatus", GetADFStatus},
         {"GetEOPStatus", GetEOPStatus},

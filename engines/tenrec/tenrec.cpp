@@ -29,10 +29,13 @@ std::optional<int> lastOptics;
 // ---- Coming and going
 
 BOOL InitializeDriver() {
-    return tenrec.Locked([] { tenrec.isFast = true; });
+    return tenrec.Locked([] {
+        tenrec.calls.LeaveStack();
+        tenrec.isFast = true;
+    });
 }
 BOOL TerminateDriver() {
-    return tenrec.Locked([] {});
+    return tenrec.Locked([] { tenrec.calls.LeaveStack(); });
 }
 BOOL FindScanner() {
     return tenrec.Locked([] {
@@ -237,6 +240,7 @@ ExportTable ModuleExports() {
         {"ReadScan", ReadScan},
         {"StopScan", StopScan<tenrec>},
         {"DoCancel", DoCancel<tenrec>},
+        {"LeaveStack", LeaveStack<tenrec>},
         {"AskWhileWaiting", AskWhileWaiting<tenrec>},
         {"DoCalibration", DoCalibration<tenrec>},
         {"SetSpeedMode", SetSpeedMode},

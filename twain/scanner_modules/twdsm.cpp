@@ -178,6 +178,7 @@ ExportTable ModuleExports() {
         {"GetScannerStatusEx", GetScannerStatusEx},
         {"StopScan", StopScan},
         {"PreScanFileEx", PreScanFileEx},
+        {"LeaveStack", Forwarded<Driver, "LeaveStack">},
         {"GetADFStatus", Forwarded<Driver, "GetADFStatus", BYTE*>},
         {"DoCalibration", Forwarded<Driver, "DoCalibration", BYTE, BYTE, BYTE>},
         {"DoPaperFeed", Forwarded<Driver, "DoPaperFeed">},

@@ -253,6 +253,7 @@ TW_UINT16 EndTransfer() {
 void LeaveSheet() {
     StopSheet();
     ForgetPage();
+    CallModule("LeaveStack");
 }
 
 TW_UINT16 PendingXferMsg(TW_UINT16 message, TW_PENDINGXFERS& pending) {
