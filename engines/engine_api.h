@@ -1,6 +1,6 @@
-// How programs drive a scanner through one of the engines shrew, tenrec and dormouse. All three export the same functions:
+// How programs drive a scanner through one of the engines:
 //
-//     Engine engine("shrew.dll");
+//     Engine engine("shrew.dll");                  // or "F1872.dll" for tenrec, or "dormouse.dll"
 //     engine.InitializeDriver();
 //     engine.InitializeScanner();                  // finds the scanner
 //     engine.GetScannerAbilityEx(&ability);        // before any scan: the engine remembers what it says
@@ -10,7 +10,7 @@
 //     engine.ReadScan(&status, buffer, size);      // whole lines, until all of the page has come
 //     engine.StopScan();                           // on the thread that has started it
 //
-// They answer 1, or 0 when something went wrong; GetScannerStatusEx tells what. With ScanMethod::BothSides each sheet goes
+// The functions answer 1, or 0 when something went wrong; GetScannerStatusEx tells what. With ScanMethod::BothSides each sheet goes
 // through this twice: the second page is its back. tools/acquire is a whole program.
 //
 // Measures are in 1/300 inch. Lines come without gaps, from the top: black and white with 1 for black, grey with 0 for
@@ -153,7 +153,7 @@ class Engine {
   public:
     const EngineFunction<BOOL()> InitializeDriver{module_, "InitializeDriver"};
     const EngineFunction<BOOL()> TerminateDriver{module_, "TerminateDriver"};
-    const EngineFunction<BOOL(int adapter, int target)> ChooseSCSIScannerByID{module_,
+    const EngineFunction<BOOL(int adapter, int target)> ChooseSCSIScannerByID{module_,  // of shrew
                                                                               "ChooseSCSIScannerByID"};
     const EngineFunction<BOOL()> InitializeScanner{module_, "InitializeScanner"};
     const EngineFunction<BOOL(EngineScanParam*)> ResetScanner{module_, "ResetScanner"};

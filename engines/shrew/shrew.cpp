@@ -37,10 +37,10 @@ BOOL UnlessBackWaits(Work work) {
 
 // ---- Coming and going
 
-// Who begins anew, or ends, has given up the page that was under way, and the back that waits behind it.
+// Who begins anew, or ends, has given up the page that he was at. A back that waits behind its front is nobody's any more.
 template <typename Work>
 BOOL WithoutPage(Work work) {
-    if (shrew.calls.HasPage()) {
+    if (shrew.calls.IsOnPage() || shrew.HasBackWaiting()) {
         shrew.calls.Unlocked([] { shrew.EndSheet(); });
         shrew.calls.EndPage();
     }
