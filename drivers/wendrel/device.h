@@ -40,6 +40,7 @@ inline constexpr int ConnectionLost = -4765;  // "Check cable and power."
 inline constexpr int DitherMissing = -4745;
 inline constexpr int GammaMissing = -4746;
 inline constexpr int DocumentTooLong = -4747;
+inline constexpr int ImprintInvalid = -4748;
 inline constexpr int SidesDiffer = -4750;  // "The front side mode and back side mode is different."
 inline constexpr int FilterMissing = -4756;
 inline constexpr int ImageFilterFailed = -4757;

@@ -47,7 +47,7 @@ LRESULT ReadHalftone(SDKDriverBaseC* driver, LPARAM window) {
 }
 
 // A curve of the user's own must be there.
-static LRESULT ExtendedExit(SDKDriverBaseC* driver, LPARAM dialog) {
+LRESULT CurvesExit(SDKDriverBaseC* driver, LPARAM dialog) {
     if (Wendrel(driver).HasItsCurves()) return 0;
     return KeepOpen(driver, dialog, "Gamma file is not downloaded.");
 }
@@ -75,7 +75,7 @@ ExportTable WendrelDialogs() {
         {"STATUSDIALOG_start", StatusStart},
         {"ClearCleanRollerWarning", ClearCleanRollerWarning},
         {"ClearReplaceRollerWarning", ClearReplaceRollerWarning},
-        {"MOREDIALOGEX_exit", ExtendedExit},
+        {"MOREDIALOGEX_exit", CurvesExit},
         {"IMPRINTERDIALOG_start", NothingToDo},
         {"IMPRINTERDIALOG_exit", ImprinterExit},
         {"Default_ImprinterFunc", DefaultImprinter},

@@ -14,7 +14,7 @@ ExportTable WendrelDialogs();  // drivers of the family export these, and perhap
 
 // ---- For tables of their own
 
-DialogCallback DefaultImprinter;
+DialogCallback DefaultImprinter, CurvesExit;
 
 // A file that holds no table is told as such.
 LRESULT LoadTable(SDKDriverBaseC* driver, LPARAM window, const std::function<void()>& load);

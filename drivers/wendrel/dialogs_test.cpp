@@ -78,6 +78,20 @@ TEST_F(WendrelDialogs, ACurveOfTheUsersOwnHasToBeThere) {
     PutPaper("letter");
     EXPECT_EQ(host->ScanAll().size(), 0u);
     EXPECT_THAT(host->ErrorText(host->end), HasSubstr("Gamma file is not downloaded."));
+
+    // The dialog with the curve says so, and no other.
+    constexpr int image = 1037, paper = 1032;
+    std::string told;
+    Open([&](HWND dialog) {
+        OpenInner(dialog, paper, [&](HWND inner) { Click(inner, IDOK); });
+        EXPECT_EQ(told, "");
+        OpenInner(dialog, image, [&](HWND inner) {
+            OpenInner(inner, IDOK, [&](HWND box) { told = Text(box, messageText); });
+            Click(inner, IDCANCEL);
+        });
+        Click(dialog, IDOK);
+    });
+    EXPECT_EQ(told, "Gamma file is not downloaded.");
 }
 
 TEST_F(WendrelDialogs, TheScannersCounterCanBeSet) {

@@ -123,7 +123,7 @@ class WendrelDriverC : public SDKDriverBaseC {
     void ShowMessage(const char* text, const char* dialog,
                      HWND owner);  // as the driver's own dialogs show it
 
-    ImprintCode GetImprint(int start);  // throws error::NothingThere when nobody can print it
+    ImprintCode GetImprint(int start);  // throws error::ImprintInvalid when nobody can print it
     bool CanPrintImprint();             // or it is off
     virtual bool HasItsCurves();        // "Gamma" wants none of the user's, or they are there
 

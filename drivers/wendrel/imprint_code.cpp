@@ -4,7 +4,7 @@
 #include <cstdio>
 #include <utility>
 
-#include "runtime/protocol.h"
+#include "drivers/wendrel/device.h"
 
 namespace {
 
@@ -41,7 +41,7 @@ class Encoder {
 
   private:
     static void Check(bool isValid) {
-        if (!isValid) throw error::NothingThere;
+        if (!isValid) throw error::ImprintInvalid;
     }
 
     char Take() {

@@ -15,7 +15,7 @@ ImprintCode WendrelDriverC::GetImprint(int start) {
 
 bool WendrelDriverC::CanPrintImprint() {
     const bool isMissing = IsOn("ImprinterEnabled") && GetTagByName("ImprinterString").GetAscii().empty();
-    return !isMissing && CatchError([&] { GetImprint(1); }) != error::NothingThere;
+    return !isMissing && CatchError([&] { GetImprint(1); }) != error::ImprintInvalid;
 }
 
 void WendrelDriverC::SendImprint() {

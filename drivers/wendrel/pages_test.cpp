@@ -1,4 +1,6 @@
 // Every scanner of the family delivers what a camera over the paper would see, whatever the way in which it sends it.
+#include <set>
+
 #include "drivers/wendrel/testing/fixture.h"
 
 namespace {
@@ -48,7 +50,7 @@ TEST_F(WendrelTone, PaperIsFoundWhateverItsTone) {
         Start(name);
         for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Grey, ImageKind::Colour}) {
             for (const auto& [tag, value] :
-                 {std::pair(tag::Brightness, 250), {tag::Brightness, 5}, {tag::Contrast, 60}}) {
+                 {std::pair(tag::Brightness, 250), {tag::Brightness, 1}, {tag::Contrast, 60}}) {
                 SCOPED_TRACE(testing::Message()
                              << name << " " << static_cast<int>(kind) << " " << tag << "=" << value);
                 host->driver.Send(message::ResetTags);
@@ -60,6 +62,8 @@ TEST_F(WendrelTone, PaperIsFoundWhateverItsTone) {
                 const auto pages = host->ScanAll();
                 ASSERT_EQ(pages.size(), 2u) << host->ErrorText(host->end);
                 for (const DeliveredPage& page : pages) {
+                    const std::set levels(page.data.begin(), page.data.end());
+                    EXPECT_TRUE(levels.size() > 1 || value > 1) << "the page is all black";
                     EXPECT_NEAR(page.tags.at(tag::ImageWidth), cheque.width / 6, 8);
                     EXPECT_NEAR(page.tags.at(tag::ImageLength), cheque.length / 6, 8);
                 }

@@ -136,10 +136,10 @@ void WendrelDriverC::Deliver(int number, std::unique_ptr<SDKMsgDataC> piece, SDK
     if (!isAsked) page->channel = ofNextPage;
     if (isAsked && IsOn("LengthControl"))
         sheet_.held.push_back(std::move(page));
-    else if (isAsked && !data)
-        data = std::move(page);
-    else
+    else if (!isAsked)
         Scan().Put(std::move(page));
+    else if (SDKMsgPtr before = std::exchange(data, std::move(page)))
+        Scan().Put(std::move(before));
 }
 
 // The length of a page that the scanner has measured is known when all of it has come.

@@ -140,7 +140,7 @@ TEST_F(WendrelScan, SheetsCarryTheImprint) {
                             "behind: No. 00047 05/07/04 100%", "behind:      41"));
     host->Set(setting::ImprintText, "%9D");
     EXPECT_EQ(CountPages("letter"), 0u);
-    EXPECT_EQ(host->end, error::NothingThere);
+    EXPECT_THAT(host->ErrorText(host->end), testing::HasSubstr("Imprinter string is invalid."));
 }
 
 TEST_F(WendrelScan, TheImprintBeginsAnewBehindItsLastNumber) {
@@ -357,10 +357,11 @@ TEST_F(WendrelScan, TheScannerFindsThePagesLength) {
 // Two lines share red and blue, so only green is as it should be in each. Those of the back are counted from 17 lines
 // before it, as it begins later.
 TEST_F(WendrelScan, ColourComesFaster) {
-    constexpr int lines = 1001, width = 1696, backBegins = 17;
-    for (const char* name : {"MWF 3577", "MWF 3599"}) {
+    constexpr int width = 1696, backBegins = 17;
+    const std::pair<const char*, int> cases[] = {{"MWF 3577", 1001}, {"MWF 3599", 1001}, {"MWF 3577", 101}};
+    for (const auto& [name, lines] : cases) {
         for (const bool both : {false, true}) {
-            SCOPED_TRACE(testing::Message() << name << both);
+            SCOPED_TRACE(testing::Message() << name << lines << both);
             Begin(name, ImageKind::Colour, both);
             host->Set(setting::Speed, 2);
             host->Set(tag::ImageLength, lines);

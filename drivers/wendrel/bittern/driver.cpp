@@ -32,23 +32,33 @@ static void Set(SDKDriverBaseC* driver, std::initializer_list<std::pair<const ch
 }
 
 // Some settings take their value only while another one is on.
-static LRESULT DefaultExtended(SDKDriverBaseC* driver, LPARAM dialog) {
-    Set(driver, {{"ImgEmphasis", 2},
-                 {"Gamma", 7},
+static LRESULT DefaultImage(SDKDriverBaseC* driver, LPARAM) {
+    Set(driver, {{"Gamma", 7},
                  {"WhiteLevel", 0},
-                 {"FeedingSpeed", 1},
                  {"WhichThreshold", 0},
                  {"AutomaticThreshold", 1},
                  {"WhichThreshold", 1},
                  {"DynamicThreshold", 3},
                  {"DynamicThreshGray4Bit", 1},
                  {"AutomaticSeparation", 0},
+                 {"Deskew", 0},
+                 {"Crop", 0},
+                 {"BorderRemoval", 0},
+                 {"AnyFilterEnabled", 0},
+                 {"GammaDownloadedM", 0},
+                 {"GammaDownloadedR", 0},
+                 {"GammaDownloadedG", 0},
+                 {"GammaDownloadedB", 0}});
+    return 0;
+}
+
+static LRESULT DefaultPaper(SDKDriverBaseC* driver, LPARAM) {
+    Set(driver, {{"FeedingSpeed", 1},
                  {"RemoveShadow", 0},
                  {"FitToPage", 0},
                  {"LengthControl", 0},
                  {"LongPaper", 0},
                  {"DetectPageSize", 0},
-                 {"Deskew", 0},
                  {"DetectDoubleFeed", 1},
                  {"Sensitivity", 1},
                  {"DoubleFeedAction", 0},
@@ -59,15 +69,7 @@ static LRESULT DefaultExtended(SDKDriverBaseC* driver, LPARAM dialog) {
                  {"ManualFeed", 0},
                  {"SkipControlSheet", 0},
                  {"DetectControlSheetCheckbox", 0},
-                 {"AnyFilterEnabled", 0}});
-    DefaultImprinter(driver, dialog);
-    Set(driver, {{"JobSepComboBox", 0},
-                 {"Crop", 0},
-                 {"BorderRemoval", 0},
-                 {"GammaDownloadedM", 0},
-                 {"GammaDownloadedR", 0},
-                 {"GammaDownloadedG", 0},
-                 {"GammaDownloadedB", 0}});
+                 {"JobSepComboBox", 0}});
     return 0;
 }
 
@@ -107,8 +109,11 @@ static LRESULT AreasEnd(SDKDriverBaseC* driver, LPARAM) {
 ExportTable ModuleExports() {
     return {
         KitExports(),
+        {"MOREDIALOG_exit", CurvesExit},  // which has the tone curve here
+        {"MOREDIALOGEX_exit", NothingToDo},
         WendrelDialogs(),
-        {"Default_MoreDialogExFunc", DefaultExtended},
+        {"Default_MoreDialogFunc", DefaultImage},
+        {"Default_MoreDialogExFunc", DefaultPaper},
         {"Default_CounterFunc", DefaultCounter},
         {"COUNTERDIALOG_start", CounterStart},
         {"COUNTERDIALOG_exit", CounterExit},
@@ -125,7 +130,6 @@ ExportTable ModuleExports() {
         {"SECTIONDIALOG_start", AreasStart},
         {"SECTIONDIALOG_exit", AreasEnd},
         {"MOREDIALOG_start", NothingToDo},
-        {"MOREDIALOG_exit", NothingToDo},
         {"MOREDIALOGEX_start", NothingToDo},
         {"SUBWINDOWAREA_start", NothingToDo},
         {"SUBWINDOWAREA_exit", NothingToDo},

@@ -122,7 +122,8 @@ ScannedArea BitternDriverC::GetScannedArea() {
     const SDKRatC resolution = GetTag(IsQuarterTurned(*this) ? tag::YResolution : tag::XResolution).GetRat();
     const std::uint32_t seenWidth =
         WholeWords(static_cast<std::uint32_t>(SkewedWidth(width, length, widest)), resolution);
-    const auto seenLength = static_cast<std::uint32_t>(SkewedWidth(length, width, longest));
+    const int most = std::min(static_cast<int>((GetCapabilities().length.maximum * 1200).Whole()), longest);
+    const auto seenLength = static_cast<std::uint32_t>(SkewedWidth(length, width, most));
     return {0, 0, seenWidth, seenLength, seenWidth, seenLength};
 }
 

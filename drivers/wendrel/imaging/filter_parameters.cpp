@@ -85,7 +85,7 @@ void ChooseLevels(const Settings& settings, bool makesTone, ZELK_IMG_PRM& how) {
     constexpr BYTE usual = 128;  // where the scanner would find one by itself
     how.bright = how.threshold = 0;
     if (how.binaryMode == FixedThreshold)
-        how.threshold = level != 0 ? static_cast<BYTE>(level) : usual;
+        how.threshold = static_cast<BYTE>((level != 0 ? level : usual) - 1);  // what is as dark is black there
     else if (how.binaryMode != DynamicThreshold && shifts)
         how.bright = static_cast<BYTE>(-level);
     how.contrast = makesTone ? static_cast<BYTE>(settings["Contrast"]) : 0;
@@ -126,7 +126,7 @@ void ChooseArea(WendrelDriverC& driver, int number, const RECT& page, ZELK_SUB_P
     area.binaryMode = halftone != noHalftone;
     area.halftoneKind = static_cast<BYTE>(std::max(halftone, 0));
     area.brightness = static_cast<BYTE>(area.binaryMode ? -level : 0);
-    area.threshold = static_cast<BYTE>(area.binaryMode ? 0 : level);
+    area.threshold = static_cast<BYTE>(area.binaryMode ? 0 : std::max(level - 1, 0));
 }
 
 }  // namespace

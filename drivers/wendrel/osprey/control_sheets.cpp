@@ -28,7 +28,7 @@ void OspreyDriverC::LookAtSheet() {
 }
 
 int OspreyDriverC::GetSheetCode() {
-    if (plan_.separators != 0 && plan_.HasFilters()) return RecognisePicture();
+    if (plan_.findsControlSheets || (plan_.separators != 0 && plan_.HasFilters())) return RecognisePicture();
     if (plan_.separators == 0 && !plan_.obeysControlSheets) return NoControlSheet;
     PatchData sheet;
     Device().SendCmdReadBlock(ReadDataCDB(ControlSheetCode, sheet.GetLength(), run_.page), sheet);

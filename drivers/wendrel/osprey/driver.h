@@ -108,6 +108,7 @@ class OspreyDriverC final : public WendrelDriverC {
     void FindOwnCurves();            // by their names, after the list or the settings have changed
     void EditOwnCurves(HWND owner);  // of the kind of image that "Window" selects
     void EditOwnSizes(HWND owner);
+    bool HasUsersPattern();
     bool HasItsPattern();      // no picture wants a halftone that isn't there
     TagLong outerSide = 1;     // "MySide2" while an inner dialog looks at another side
     bool isConfirmed = false;  // by the last question

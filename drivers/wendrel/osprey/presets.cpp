@@ -6,6 +6,7 @@
 #include "kit/driver/settings_file.h"
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
+#include "platform/system/paths.h"
 #include "runtime/protocol.h"
 
 static constexpr char section[] = "Settings", nameKey[] = "PresetName";
@@ -47,7 +48,14 @@ int PresetList::Find(std::string_view name) const {
     return found == names_.end() ? 0 : static_cast<int>(found - names_.begin()) + 1;
 }
 
+// Another program may have saved or deleted some meanwhile.
+PresetList::Change::Change(PresetList& list) : lock_(LinuxPath(list.folder_ + "presets")) {
+    list.Open(list.folder_);
+}
+
 int PresetList::Save(SDKDriverBaseC& driver, const std::string& name) {
+    if (folder_.empty()) throw error::WriteFailed;  // no scanner has told its name
+    const Change change(*this);
     const int known = Find(name);
     const int next = files_.empty() ? 1 : files_.back() + 1;
     const std::string file = known ? FileOf(known) : PathOf(next);
@@ -59,11 +67,17 @@ int PresetList::Save(SDKDriverBaseC& driver, const std::string& name) {
     return static_cast<int>(names_.size());
 }
 
-void PresetList::Load(SDKDriverBaseC& driver, int number) const {
-    ReadSettingsFile(driver, section, FileOf(number).c_str());
+void PresetList::Load(SDKDriverBaseC& driver, int number) {
+    const std::string name = names_.at(static_cast<std::size_t>(number - 1));
+    const Change change(*this);
+    if (const int now = Find(name)) ReadSettingsFile(driver, section, FileOf(now).c_str());
 }
 
 void PresetList::Delete(int number) {
+    const std::string name = names_.at(static_cast<std::size_t>(number - 1));
+    const Change change(*this);
+    number = Find(name);
+    if (number == 0) return;
     if (!DeleteFile(FileOf(number).c_str())) throw error::WriteFailed;
     names_.erase(names_.begin() + number - 1);
     files_.erase(files_.begin() + number - 1);

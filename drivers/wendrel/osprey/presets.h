@@ -5,6 +5,8 @@
 #include <string>
 #include <vector>
 
+#include "platform/system/files.h"
+
 class SDKDriverBaseC;
 
 class PresetList {
@@ -20,10 +22,18 @@ class PresetList {
              const std::string& name);  // in place of one with that name; answers its number
     void Delete(int number);            // those behind it move up
 
-    void Load(SDKDriverBaseC& driver, int number) const;
+    void Load(SDKDriverBaseC& driver, int number);
     std::string FileOf(int number) const;
 
   private:
+    class Change {  // keeps other programs out, and knows what they have done before
+      public:
+        explicit Change(PresetList& list);
+
+      private:
+        const FileLock lock_;
+    };
+
     std::string PathOf(int file) const;
     void CloseGaps();
 

@@ -21,6 +21,9 @@ void OspreyDriverC::OnStackStart() {
 void OspreyDriverC::PrepareScan() {
     if (const int code = GetRehearsedError()) throw code;
     WendrelDriverC::PrepareScan();
+    // Who wants both sides as one page gets them one by one where that can't be.
+    SDKTagBaseC& joined = GetTagByName("DoubleExposure");
+    if (joined.GetCellLong() && !joined.IsEnabled()) GetTag(tag::ScanType).SetLong(0, scan_type::Duplex);
     FindOwnCurves();
     CheckSettings();
     plan_ = Device().IsNoDevice() ? ScanPlan{} : MakePlan();  // demo pages stay as they are
@@ -33,7 +36,7 @@ void OspreyDriverC::PrepareScan() {
         set("ScanType", scan_type::Duplex);
     }
     filters_.clear();
-    if (!log_ && GetTagLong(tag::ScanAhead) == 1 && plan_.LeavesPagesOut())
+    if (!log_ && plan_.LeavesPagesOut())
         log_ = SkipLog(folder_, GetTag(tag::ScannerId).GetAscii());
     if (plan_.NeedsWholePages()) filters_ = MakePictureFilters();
     filterNumber_ = 0;
@@ -62,9 +65,8 @@ ScanPlan OspreyDriverC::MakePlan() {
         const KeyValue first(GetTag(tag::Window), 1);
         plan.comesAsJpeg = WantsJpeg() && GetTagLong(tag::Compression) != jpeg;
     }
-    // The scanner doesn't look for codes in pictures that are to be cropped. Where the computer looks for separators, it
-    // finds the others, too.
-    plan.findsControlSheets = (plan.crops || plan.straightens) && plan.separators != 0;
+    // The scanner doesn't look for codes where it sees more than the page.
+    plan.findsControlSheets = plan.SeesWholeSheet() && (plan.separators != 0 || DetectsControlSheets());
     plan.obeysControlSheets = DetectsControlSheets() && !plan.hasTwoPictures && !plan.isAutoColour &&
                               !plan.removesBlankPages && !IsOn("LongPaper") &&
                               (plan.findsControlSheets || !plan.SeesWholeSheet());

@@ -89,7 +89,7 @@ bool IsAreaFree(SDKTagBaseC& tag) {
 // ---- Parts of the page with a brightness of their own
 
 bool CanHaveParts(SDKTagBaseC& tag) {
-    return !HasTwoPictures(tag) && IsBitonal(tag) && !IsOn<"BrightnessAuto">(tag);
+    return !HasTwoPictures(tag) && IsBitonal(tag) && !IsOn<"BrightnessAuto">(tag) && !IsOn<"Crop2">(tag);
 }
 
 TagLong FetchPart(SDKTagBaseC& tag, int) {

@@ -23,8 +23,17 @@ void OspreyDriverC::SendCurveOf(int side, const Levels& levels, int channel) {
     for (const int table : TablesOf(side)) SendCurve(levels, channel, table);
 }
 
+// On the page, or in a part of it.
+bool OspreyDriverC::HasUsersPattern() {
+    const auto isChosen = [&] { return GetTag(tag::Dither).GetAscii() == "User Downloaded"; };
+    return isChosen() || std::ranges::any_of(GetParts(), [&](int part) {
+               const KeyValue selected(GetTag(tag::SubWindow), part);
+               return isChosen();
+           });
+}
+
 void OspreyDriverC::SendTables(int side) {
-    if (GetTag(tag::Dither).GetAscii() == "User Downloaded" && GetScannedBits() == 1)
+    if (GetScannedBits() == 1 && HasUsersPattern())
         SendDither("DitherPattern");
     if (MakesTone()) return;
     const std::vector<Levels> curves = GetUsersCurves(GetScannedBits() == 24);
@@ -103,7 +112,7 @@ bool OspreyDriverC::HasItsPattern() {
     if (IsOn("DitherDownloaded")) return true;
     for (const int window : GetWantedPictures()) {
         const KeyValue side(GetTag(tag::Window), window);
-        if (GetTag(tag::Dither).GetAscii() == "User Downloaded") return false;
+        if (HasUsersPattern()) return false;
     }
     return true;
 }
