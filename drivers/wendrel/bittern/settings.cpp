@@ -80,6 +80,9 @@ bool CanSeparate(SDKTagBaseC& tag) {
 bool IsBitonalByHand(SDKTagBaseC& tag) {
     return IsBitonal(tag) && !IsOn<"BrightnessAuto">(tag);
 }
+bool CanHaveParts(SDKTagBaseC& tag) {
+    return IsBitonalByHand(tag) && !IsOn<"Crop">(tag) && !IsOn<"AutomaticSeparation">(tag);
+}
 
 // ---- Deskewing: 1 as it is, 3 with smooth edges
 
@@ -213,7 +216,7 @@ std::span<const Setting> BitternSettings() {
          .store = StoreAreaCount<1>, .viewOf = {"SubWindowCount"}},
         {.name = "SubWindowCountB", .choice = Range(0, 3), .readOnly = Never, .saved = false, .fetch = FetchAreaCount<-1>,
          .store = StoreAreaCount<-1>, .viewOf = {"SubWindowCount"}},
-        {.name = "SubWindowEnabled", .choice = List({0, 1}), .enabled = IsBitonalByHand, .readOnly = Never, .saved = true},
+        {.name = "SubWindowEnabled", .choice = List({0, 1}), .enabled = CanHaveParts, .readOnly = Never, .saved = true},
         {.name = "Dither", .keys = {"Window", "SubWindow"}, .enabled = IsBitonalByHand, .readOnly = IsAreaIdle},
         {.name = "DitherDownLoadEnabled", .choice = List({0, 1}), .enabled = IsBitonalByHand, .saved = true},
         {.name = "BrightnessAuto", .fallback = 0, .enabled = IsBitonal, .readOnly = Never},
