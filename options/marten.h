@@ -23,6 +23,9 @@ struct MartenStart {
 using InitmartenFunction = LONG(const MartenStart* start);  // 0 when it can't be read
 // 88 bytes of actions, 144 of parameters; what can't be written is left out.
 using SetDataPointersFunction = LONG(void* control, void* parameters, void* unused);
+// The same, of a library that works here beside marten's host and may go before it: until then, or until the host gives
+// blocks again. Initmarten without a log gives the host its own ones back, and its mode.
+inline constexpr char lendDataPointers[] = "LendDataPointers";
 using ModeFunction = LONG(LONG mode);  // 0 to 15; answers the mode from now on
 // SelectMode leaves the blocks alone, ReadMode gets the mode's own, and SwitchMode keeps those of the mode before, too. Where
 // it can't, it stays in that mode.

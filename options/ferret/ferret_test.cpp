@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "options/ferret/resource.h"
+#include "options/marten.h"
 #include "options/shared/testing/dialog_hands.h"
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
@@ -237,6 +238,32 @@ TEST_F(Ferret, BringsOptionsBackFromEveryStore) {
         EXPECT_EQ(control_[3], 0x80) << "marten's part";
         EXPECT_EQ(std::exchange(news, ""), "io") << "when the options are told, all of them are there";
         block = {};
+    }
+}
+
+// A host may use marten itself, before ferret or while it's there.
+TEST_F(Ferret, TakesItsBlocksAlongWhenItGoes) {
+    for (const bool isFirst : {true, false}) {
+        if (isFirst) Begin();
+        const HMODULE marten = LoadLibrary("marten");
+        const auto switchTo = FindExport<ModeFunction>(marten, switchMode);
+        IndexControlBlock own{};
+        IndexParameterBlock ownParameters{};
+        const MartenStart start;
+        FindExport<InitmartenFunction>(marten, "Initmarten")(&start);
+        FindExport<SetDataPointersFunction>(marten, "SetDataPointers")(&own, &ownParameters, nullptr);
+        switchTo(2);
+        if (!isFirst) Begin();
+        EXPECT_EQ(Ask({.function = DPE_FUNC_WRITEPROFILE}), 0);
+        FreeLibrary(std::exchange(module_, 0));
+        control_.fill(0x55);  // the host has other things there now
+        own[3] = 0x80;
+        EXPECT_EQ(switchTo(3), 3);
+        EXPECT_EQ(own[3], 0);
+        EXPECT_EQ(control_[3], 0x55);
+        EXPECT_EQ(switchTo(2), 2);
+        EXPECT_EQ(own[3], 0x80) << "kept for the mode that it had";
+        FreeLibrary(marten);
     }
 }
 

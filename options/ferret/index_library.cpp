@@ -24,7 +24,7 @@ void IndexLibrary::Load() {
                    {std::string("m_p") + name,
                     module ? reinterpret_cast<INT_PTR>(GetProcAddress(module, name)) : 0});
     library_ = OptionalLibrary(
-        module, {"Initmarten", "SetDataPointers", "DlgIndexControl", switchMode, selectMode, readMode,
+        module, {"Initmarten", lendDataPointers, "DlgIndexControl", switchMode, selectMode, readMode,
                  "SaveProfile", "LoadProfile", "SaveMemorySection", "LoadMemorySection"});
 }
 
@@ -36,5 +36,5 @@ void IndexLibrary::Start(LONG language, const std::string& profile, const std::s
 }
 
 void IndexLibrary::UseBlocks(IndexControlBlock* control, IndexParameterBlock* parameters) {
-    Call<SetDataPointersFunction>("SetDataPointers", control, parameters, nullptr);
+    Call<SetDataPointersFunction>(lendDataPointers, control, parameters, nullptr);
 }

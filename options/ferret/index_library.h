@@ -31,7 +31,7 @@ class IndexLibrary {
     }
 
   private:
-    void LetGo();  // others may use marten, too, and this log may go before them
+    void LetGo();  // others may use marten, too, and this log and these blocks may go before them
     template <typename Function, typename... Arguments>
     void Call(const char* name, Arguments... arguments) {
         if (library_) library_.Find<Function>(name)(arguments...);

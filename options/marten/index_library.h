@@ -1,6 +1,9 @@
 // What marten knows between two calls: the host's blocks, the mode in use, and where things are kept.
 #pragma once
 
+#include <optional>
+#include <tuple>
+
 #include "options/marten.h"
 #include "options/marten/stores.h"
 
@@ -11,6 +14,7 @@ class IndexLibrary {
 
     LONG Start(const MartenStart& start);
     LONG SetBlocks(void* control, void* parameters, void* unused);
+    LONG LendBlocks(void* control, void* parameters, void* unused);
     LONG SwitchMode(LONG mode);
     LONG ReadMode(LONG mode);
     LONG SelectMode(LONG mode);
@@ -33,6 +37,8 @@ class IndexLibrary {
 
   private:
     void FindFolder();
+    LONG TakeBlocks(void* control, void* parameters, void* unused);
+    void GiveHostItsOwn();
     bool TryLanguage(const std::string& extension, LONG language, bool isAsked);
     IndexMemory MemoryAt(void* block, const char* begin, const char* end);
 
@@ -41,6 +47,7 @@ class IndexLibrary {
     IndexBlocks blocks_;
     bool isFixedTextLocal_ = false;
     LONG mode_ = 0;
+    std::optional<std::tuple<IndexBlocks, bool, LONG>> host_;  // these three, while others lend theirs
     std::string folder_;    // for index files
     std::string modeFile_;  // with a section for each mode
     LONG language_ = 9;

@@ -41,6 +41,7 @@ IndexLibrary::~IndexLibrary() {
 
 LONG IndexLibrary::Start(const MartenStart& start) {
     log_ = start.log ? start.log : &ownLog_;
+    if (!start.log) GiveHostItsOwn();
     log_->Write("Initmarten(  pv=%s )", {Shown(&start)});
     FindFolder();
     SetLanguage(start.language);
@@ -69,6 +70,20 @@ void IndexLibrary::FindFolder() {
 }
 
 LONG IndexLibrary::SetBlocks(void* control, void* parameters, void* unused) {
+    GiveHostItsOwn();
+    return TakeBlocks(control, parameters, unused);
+}
+
+LONG IndexLibrary::LendBlocks(void* control, void* parameters, void* unused) {
+    if (!host_) host_ = {blocks_, isFixedTextLocal_, mode_};
+    return TakeBlocks(control, parameters, unused);
+}
+
+void IndexLibrary::GiveHostItsOwn() {
+    if (host_) std::tie(blocks_, isFixedTextLocal_, mode_) = *std::exchange(host_, {});
+}
+
+LONG IndexLibrary::TakeBlocks(void* control, void* parameters, void* unused) {
     log_->Write("New Data Pointers pIC=%s, pIP=%s, unused pID=%s",
                 {Shown(control), Shown(parameters), Shown(unused)});
     const auto take = [](auto*& block, void* given) {
@@ -191,6 +206,9 @@ LONG Initmarten(const MartenStart* start) {
 LONG SetDataPointers(void* control, void* parameters, void* unused) {
     return Library().SetBlocks(control, parameters, unused);
 }
+LONG LendDataPointers(void* control, void* parameters, void* unused) {
+    return Library().LendBlocks(control, parameters, unused);
+}
 LONG SwitchMode(LONG mode) {
     return Library().SwitchMode(mode);
 }
@@ -234,6 +252,7 @@ ExportTable ModuleExports() {
     return {
         {"Initmarten", Initmarten},
         {"SetDataPointers", SetDataPointers},
+        {lendDataPointers, LendDataPointers},
         {"SwitchMode", SwitchMode},
         {"ReadMode", ReadMode},
         {"SelectMode", SelectMode},
