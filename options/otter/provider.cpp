@@ -98,6 +98,7 @@ void ParvexProvider::FindWhatScannerCan() {
     for (const auto& [copy, operation] : copies) driver_.Exchange(SD_COLORMODE, 0, operation, &copy->images);
     for (const auto& [copy, operation] : copies) copy->SetImages(driver_, copy->images, log_);
     usual_.GiveGammaTables();
+    shown_ = images_;
     TellWhatScannerCan();
 }
 
@@ -155,7 +156,11 @@ void ParvexProvider::FillPages() {
     images_.Update(driver_, log_);
     images_.GiveGammaTables();
     if (devicePage_) devicePage_->options = device_;
-    imagePage_->options = images_;
+    GiveImages();
+}
+
+void ParvexProvider::GiveImages() {
+    imagePage_->options = shown_ = images_;
 }
 
 void ParvexProvider::TakePages() {
@@ -169,7 +174,7 @@ void ParvexProvider::TakePages() {
     }
     images_ = imagePage_->options;
     images_.Exchange(driver_, SET_VAL, log_);
-    imagePage_->options = images_;  // as the scanner has taken them
+    GiveImages();  // as the scanner has taken them
     imagePage_->Follow();
     log_.Write(exchangeLines, "----------- Stop ExitPages -------------");
 }
@@ -188,9 +193,12 @@ LONG ParvexProvider::W32AddPages(AddOptionPage* addPage, INT_PTR context) {
     return Done;
 }
 
-// Cameras are tried out on the scanner while the page is open. Who cancels it gets his own back.
+// Cameras are tried out on the scanner while the page is open, and the host may have asked for its values since. Who
+// cancels it gets his own back.
 void ParvexProvider::GiveCamerasBack() {
-    if (imagePage_ && !imagePage_->options.HasSameCameras(images_)) images_.SendCameras(driver_, log_);
+    if (!imagePage_ || imagePage_->options.HasSameCameras(shown_)) return;
+    images_ = shown_;
+    images_.SendCameras(driver_, log_);
 }
 
 LONG ParvexProvider::W32PagesRemoved() {
@@ -222,7 +230,7 @@ LONG ParvexProvider::ChkColVector(INT_PTR argument) {
     if (!driver_.Exchange(SD_COLORMODE, 0, TEST_VAL, &images)) vector->images = images;
     images_.SetImages(driver_, vector->images, log_);
     if (imagePage_) {
-        imagePage_->options.images = images_.images;
+        imagePage_->options.images = shown_.images = images_.images;
         imagePage_->Follow();
     }
     return Done;

@@ -52,6 +52,7 @@ class ParvexProvider final : public PagedProvider<ParvexPage> {
     // --- Pages ---
     void MakePages() override;
     void FillPages();
+    void GiveImages();
     bool HasGamma() const;
     void TakePages() override;
     void GiveCamerasBack();
@@ -77,6 +78,7 @@ class ParvexProvider final : public PagedProvider<ParvexPage> {
     DeviceAbilities abilities_;
     DeviceOptions device_;
     ImageOptions images_, smallest_, largest_, usual_;  // usual: the scanner's own defaults
+    ImageOptions shown_;                                // what the open pages began with, or was applied last
     DevicePage* devicePage_ = nullptr;                  // one of the pages, as the next
     ImagePage* imagePage_ = nullptr;
     bool offersImages_ = true;  // to choose between black and white, grey and colours
