@@ -9,6 +9,7 @@
 #include <span>
 
 #include "options/shared/western_text.h"
+#include "platform/system/files.h"
 #include "platform/system/fill_in.h"
 #include "platform/system/text.h"
 
@@ -258,6 +259,12 @@ bool GammaConfiguration::Save() {
         {"GTVariant", "Integer number of function type 1-4, otherwise 1"},
         {"01 to 16", "Uppercase Hex Ints: 16 lines of the gamma table Gamma(0),...,Gamma(255)"}};
     if (!modified || !IsFileName(path)) return false;
+    if (!FileExists(path)) {  // the empty lines can't be written later
+        std::string lines = "[Descriptions]\r\n";
+        for (const auto& [key, text] : descriptions)
+            lines.append(key).append("=").append(text).append("\r\n");
+        WriteWholeFile(path, lines);
+    }
     CProfile profile(path, "Descriptions");
     for (const auto& [key, text] : descriptions) profile.Write(key, text);
     if (!profile.Flush()) return false;
@@ -327,7 +334,7 @@ namespace {
 
 constexpr char checksumKey[] = "opt_G_CRC", piecesKey[] = "opt_G_CCLines", pieceKey[] = "opt_G_GC%03ld",
                lastPieceKey[] = "opt_G_GCLast";
-constexpr std::string_view open = "«", close = "»";  // they keep blanks at the ends
+constexpr std::string_view opening = "«", closing = "»";  // they keep blanks at the ends
 
 }  // namespace
 
@@ -340,9 +347,9 @@ void GammaConfiguration::WriteOptions(const WriteOption& write) const {
     write(piecesKey, std::to_string(pieces));
     for (std::size_t i = 0; i < pieces; ++i) {
         const std::string piece =
-            std::string(open)
+            std::string(opening)
                 .append(Narrow(std::u16string_view(text).substr(i * pieceLength, pieceLength)))
-                .append(close);
+                .append(closing);
         write(FillIn(pieceKey, {pieces - 1 - i}), ToWesternStore(piece));
     }
     if (rest) write(lastPieceKey, Narrow(std::u16string_view(text).substr(pieces * pieceLength)));
@@ -358,8 +365,8 @@ bool GammaConfiguration::ReadOptions(const ReadOption& read) {
     for (LONG left = readNumber(piecesKey, 0); left > 0 && read(FillIn(pieceKey, {left - 1}), piece);
          --left) {
         piece = FromWestern(piece);
-        if (piece.starts_with(open)) piece.erase(0, open.size());
-        if (piece.ends_with(close)) piece.erase(piece.size() - close.size());
+        if (piece.starts_with(opening)) piece.erase(0, opening.size());
+        if (piece.ends_with(closing)) piece.erase(piece.size() - closing.size());
         all += piece;
     }
     if (read(lastPieceKey, piece)) all += piece;

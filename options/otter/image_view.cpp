@@ -5,6 +5,7 @@
 #include <cstdlib>
 
 #include "options/shared/library_files.h"
+#include "platform/drawing/bitmap_rows.h"
 
 namespace {
 
@@ -114,8 +115,8 @@ void ImageView::paint(HDC dc) {
     if (!bitmap_) return;
     const auto& info = *static_cast<const BITMAPINFO*>(bitmap_);
     const BITMAPINFOHEADER& header = info.bmiHeader;
-    const std::size_t colours = header.biBitCount <= 8 ? std::size_t{1} << header.biBitCount : 0;
-    const BYTE* bits = static_cast<const BYTE*>(bitmap_) + header.biSize + colours * sizeof(RGBQUAD);
+    const BYTE* bits =
+        static_cast<const BYTE*>(bitmap_) + header.biSize + DibColors(header) * sizeof(RGBQUAD);
 
     // All dots that can be seen, those at the edges in part.
     const SIZE size = Size();
@@ -129,7 +130,8 @@ void ImageView::paint(HDC dc) {
         return static_cast<int>(std::lround((place - start) / place_.zoom));
     };
     const int x = onScreen(fromX, left), y = onScreen(fromY, top);
+    const int firstRow = header.biHeight > 0 ? size.cy - endY : fromY;  // as they lie in memory
     SetStretchBltMode(dc, place_.zoom > 1 ? HALFTONE : COLORONCOLOR);
-    StretchDIBits(dc, x, y, onScreen(endX, left) - x, onScreen(endY, top) - y, fromX, size.cy - endY,
-                  endX - fromX, endY - fromY, bits, &info, DIB_RGB_COLORS, SRCCOPY);
+    StretchDIBits(dc, x, y, onScreen(endX, left) - x, onScreen(endY, top) - y, fromX, firstRow, endX - fromX,
+                  endY - fromY, bits, &info, DIB_RGB_COLORS, SRCCOPY);
 }

@@ -442,6 +442,7 @@ TEST_F(Otter, LeavesCamerasAndImagesAsTheyWereUnlessTheUserWantsOthers) {
             Open(page, "Camera Mode");
             EXPECT_NE(values_.Get<LONG>(SD_CAMERA_MODE, 1), camera) << "tried out at once";
             if (startsAgain) Start();
+            EXPECT_EQ(Ask({.function = DPE_FUNC_WRITEPROFILE}), 0) << "reads the scanner's values";
             Click(sheet, IDCANCEL);
         });
         Ask({.function = DPE_FUNC_DIALOGSHOW});
@@ -555,6 +556,42 @@ TEST_F(Otter, PreviewsWithoutATrace) {
     EXPECT_EQ(values_.Complaints(), 0);
 }
 
+// An enlarged corner is the same one in every bitmap: with its first row at the top or at the bottom, and with as many
+// colours as it needs.
+TEST_F(Otter, PreviewsBitmapsOfAllKinds) {
+    Begin();
+    constexpr LONG size = 64;
+    struct Picture {
+        BITMAPINFOHEADER header{.biWidth = size, .biHeight = size, .biBitCount = 8};
+        DWORD colours[3] = {0x0000FF, 0x00FF00, 0xFF0000};
+        BYTE dots[size * size] = {};
+    } picture;
+    values_.OfferPreview(1, [&](ParvexOperation, LONG, ParvexPreview& preview) {
+        const ParvexPreview::Images images{&picture, &picture, &picture};
+        preview.sides[0].scanned = preview.sides[0].processed = images;
+    });
+    picture.header.biClrUsed = 3;
+    for (const LONG height : {size, -size}) {
+        picture.header.biHeight = height;
+        std::fill_n(picture.dots, sizeof(picture.dots), BYTE{2});
+        std::fill_n(picture.dots + (height > 0 ? sizeof(picture.dots) / 2 : 0), sizeof(picture.dots) / 2,
+                    BYTE{1});
+        user_.onDialog([&](HWND sheet) {
+            Open(ShowPage(sheet, 1), "Threshold: ...");
+            const HWND view = GetDlgItem(FindWindow(nullptr, "Preview"), PREVIEW_AFTER);
+            RECT area;
+            GetClientRect(view, &area);
+            for (int click = 0; click < 2; ++click) ClickAt(view, area.right / 2, area.bottom / 4);
+            RunWaitingMessages();
+            const HDC dc = GetDC(view);
+            EXPECT_EQ(GetPixel(dc, area.right / 2, area.bottom / 4), RGB(0, 255, 0)) << height;
+            ReleaseDC(view, dc);
+            Click(sheet, IDCANCEL);
+        });
+        EXPECT_EQ(Ask({.function = DPE_FUNC_DIALOGSHOW}), 0);
+    }
+}
+
 // As support people look for it, each place in its own form.
 TEST_F(Otter, WritesDownWhatIsExchanged) {
     constexpr char settings[] = "C:\\Kvt\\KVT.INI", log[] = "C:\\Kvt\\otter.log";
@@ -579,10 +616,11 @@ TEST_F(Otter, WritesDownWhatIsExchanged) {
     });
     EXPECT_EQ(Ask({.function = DPE_FUNC_DIALOGSHOW}), 0);
     const std::string text = ReadWholeFile(log).value_or("");
-    for (const char* line : {"---------- Device Properties", "SD_INPUTMODE(PM)", "SD_INPUTMODE(V)",
-                             "(F) Saving GammConfiguration", "SET_PMD SD_INPUTMODE", "SD_RSOD_INFO (GET)",
-                             "SD_RSOD_PROCESS (OPEN)", "SET_PMD  SD_INPUTMODE 0, <0>", "SD_INPUTMODE (PMD)",
-                             "SD_FRAME_CROP (VAL)", "PPG_Gamma initialized with Helpfile"})
+    for (const char* line :
+         {"---------- Device Properties", "SD_INPUTMODE(PM)", "SD_INPUTMODE(V)",
+          "(F) Saving GammConfiguration", "SET_PMD SD_INPUTMODE", "SD_RSOD_INFO (GET)",
+          "SD_RSOD_PROCESS (OPEN)", "SD_COLORMODE (GET)                   0x", "SET_PMD  SD_INPUTMODE 0, <0>",
+          "SD_INPUTMODE (PMD)", "SD_FRAME_CROP (VAL)", "PPG_Gamma initialized with Helpfile"})
         EXPECT_THAT(text, testing::HasSubstr(line));
 }
 
@@ -766,8 +804,10 @@ TEST(Gamma, ComesBackFromFilesAndTexts) {
     EXPECT_TRUE(read.FromText(gamma.ToText()));
     EXPECT_EQ(read.description, gamma.description);
     EXPECT_EQ(read.Checksum(), gamma.Checksum());
-    std::string file =
-        ReadWholeFile(gamma.path).value_or("");  // somebody has left out the marks of the numbers
+    std::string file = ReadWholeFile(gamma.path).value_or("");
+    for (const char* end : {"Description of Configuration\r\n\r\nGCName=", "GT00 to GT08\r\n\r\nGTType="})
+        EXPECT_THAT(file, HasSubstr(end));
+    // Somebody has left out the marks of the numbers
     for (std::size_t mark; (mark = file.find("0x")) != file.npos;) file.erase(mark, 2);
     WriteWholeFile(gamma.path, file);
     EXPECT_TRUE(loaded.Load());

@@ -42,6 +42,12 @@ ParvexPreviewInfo FindSheets(const Driver& driver) {
     return result ? ParvexPreviewInfo{} : info;
 }
 
+void TellColourMode(const Driver& driver) {
+    DWORD images = 0;
+    const LONG result = driver.Exchange(SD_COLORMODE, 0, GET_VAL, &images);
+    Tell("%-36s 0x%08x <%ld>", {"SD_COLORMODE (GET)", images, result});
+}
+
 void ExchangeRotation(const Driver& driver, LONG side, ParvexOperation operation, LONG& rotation) {
     const LONG result = driver.Exchange(SD_ROTATION, side, operation, &rotation);
     Tell(exchangeLine, {operation == GET_VAL ? "SD_ROTATION (GET)" : "SD_ROTATION (SET)", rotation, result});
@@ -82,6 +88,7 @@ void PreviewWindow::Follow() {
 }
 
 void PreviewWindow::OnOpen() {
+    TellColourMode(scanner_.driver);
     for (const LONG side : {1, 2}) {  // images are shown as they are scanned
         LONG& rotation = rotations_[static_cast<std::size_t>(side) - 1];
         LONG none = 0;
@@ -128,6 +135,7 @@ void PreviewWindow::OpenParameters() {
 
 void PreviewWindow::End() {
     parameters_.reset();
+    TellColourMode(scanner_.driver);
     for (const LONG side : {1, 2})
         ExchangeRotation(scanner_.driver, side, SET_VAL, rotations_[static_cast<std::size_t>(side) - 1]);
 }
