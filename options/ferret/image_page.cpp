@@ -133,12 +133,13 @@ bool ImagePage::SharesLevel() const {
 
 void ImagePage::FollowMainPage() {
     if (const auto slider = mainPage_.Brightness()) {
-        const bool isInside = slider->value >= slider->smallest && slider->value <= slider->largest;
+        const LONG largest = std::min<LONG>(slider->largest, 255);
+        const bool isInside = slider->value >= slider->smallest && slider->value <= largest;
         threshold_ = isInside ? slider->value : slider->smallest;
         thresholdBox_.Attach(Window(), BRIGHTNESS_BAR, BRIGHTNESS,
-                             {.smallest = slider->smallest, .largest = slider->largest});
+                             {.smallest = slider->smallest, .largest = largest});
         thresholdBox_.Set(threshold_);
-        SetText(BRIGHTNESS_RANGE, Text(TEXT_RANGE, {slider->smallest, slider->largest}));
+        SetText(BRIGHTNESS_RANGE, Text(TEXT_RANGE, {slider->smallest, largest}));
     }
     if (!SharesLevel()) return;
     if (const auto slider = mainPage_.Contrast()) {

@@ -195,10 +195,16 @@ TEST(OptionHost, SharesItsMainPageWithFerret) {
         EXPECT_EQ(SendMessage(GetDlgItem(mainPage, brightnessBar), TBM_GETPOS, 0, 0), 255 - 70);
         TypeOver(mainPage, brightness, "80");  // the last word, although ferret's page is open, too
     });
-    setUp([&](HWND, HWND mainPage, HWND front) {
+    setUp([&](HWND sheet, HWND mainPage, HWND front) {
         EXPECT_EQ(TextOf(mainPage, brightness), "80");
         EXPECT_EQ(TextOf(front, BRIGHTNESS), "80");
         EXPECT_EQ(TextOf(front, CONTRAST), "33");
+        const HWND bar = GetDlgItem(mainPage, brightnessBar);  // of a driver with finer steps
+        ShowPage(sheet, 0);
+        SendMessage(bar, TBM_SETRANGEMAX, TRUE, 1000);
+        SendMessage(bar, TBM_SETPOS, TRUE, 500);
+        ShowPage(sheet, 2);
+        EXPECT_EQ(TextOf(front, BRIGHTNESS), "0");
     });
     user.onDialog([](HWND sheet) {  // nobody opens ferret's pages
         TypeOver(ShowPage(sheet, 0), brightness, "90");

@@ -150,9 +150,11 @@ LONG OptionProvider::Handle(LONG selector, const ExtOptRequest* request) {
     tell(function->tell(function->name, *request));
     const LONG result = function->perform(*this, *request);
     if (request->function == DPE_FUNC_DIAG_STAT) return result;
-    const char* const line = request->function == DPE_FUNC_W32_PAGESREMOVED ? "%s  %ld"
-                             : function->kind                               ? "%s  returns %ld"
-                                                                            : "%s returns %ld";
+    const bool isOfPages = request->function == DPE_FUNC_W32_PAGESREMOVED;
+    const char* const line = isOfPages && habits_.tellsTime ? "%s  %ld"
+                             : isOfPages                    ? "%s  returns %ld "
+                             : function->kind               ? "%s  returns %ld"
+                                                            : "%s returns %ld";
     tell(FillIn(line, {function->name, result}) +
          (habits_.tellsTime ? FillIn(" <%4ld>", {GetTickCount() - start}) : ""));
     return result;
