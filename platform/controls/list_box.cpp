@@ -211,6 +211,11 @@ void ListBox::focusChanged(bool gained) {
 
 // --- Keys ---
 
+// The row before the first one when nothing is chosen yet.
+int ListBox::keysFrom() const {
+    return current() < 0 && !multiple() ? -1 : caret_;
+}
+
 bool ListBox::keyPressed(int key) {
     if (has(LBS_WANTKEYBOARDINPUT)) {
         // -2: the parent has dealt with it, -1: as usual, else the item to go to.
@@ -219,8 +224,7 @@ bool ListBox::keyPressed(int key) {
         if (wanted == -2) return true;
         if (wanted >= 0) return moveCaret(static_cast<int>(wanted), false, false), true;
     }
-    int from = current() < 0 && !multiple() ? -1 : caret_;
-    std::optional<int> row = rowAfter(key == VK_LEFT ? VK_UP : key == VK_RIGHT ? VK_DOWN : key, from);
+    std::optional<int> row = rowAfter(key == VK_LEFT ? VK_UP : key == VK_RIGHT ? VK_DOWN : key, keysFrom());
     if (row) moveCaret(*row, GetKeyState(VK_SHIFT) < 0, GetKeyState(VK_CONTROL) < 0);
     return row.has_value();
 }
@@ -232,7 +236,7 @@ void ListBox::typed(char32_t letter) {
         return tell(LBN_SELCHANGE);
     }
     if (letter < ' ' && letter != '\b') return;
-    if (auto row = rowTyped(letter, caret_)) moveCaret(*row, false, false);
+    if (auto row = rowTyped(letter, keysFrom())) moveCaret(*row, false, false);
 }
 
 // --- Messages ---

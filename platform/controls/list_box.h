@@ -61,6 +61,7 @@ class ListBox : public RowView {
     void selectRange(int from, int to, bool on);
     void moveCaret(int index, bool extend, bool keep);  // by a person
     void choose(int index);                             // selects and notifies
+    int keysFrom() const;
 
     int rowCount() const override { return count(); }
     std::string rowText(int row) const override { return items_[row].text; }

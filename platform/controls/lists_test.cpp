@@ -65,11 +65,15 @@ TEST(ListBox, AsksItsParentAboutKeys) {
 }
 
 TEST(ListBox, FindsWhatIsTyped) {
-    const std::pair<const char*, int> cases[] = {{"or", 2}, {"ö", 4}, {"öö", 0}, {"OO", 2}, {"op\b", 1}};
-    for (const auto& [typed, row] : cases) {
+    const struct {
+        const char* typed;
+        int row, chosen = 0;
+    } cases[] = {{"or", 2}, {"ö", 4}, {"öö", 0}, {"OO", 2}, {"op\b", 1}, {"ö", 0, -1}, {"öö", 4, -1}};
+    for (const auto& [typed, row, chosen] : cases) {
         Parent parent;
         HWND list = parent.add("LISTBOX", "", LBS_NOTIFY, 1);
         for (const char* text : {"Öl", "oats", "Orange", "opal", "öre"}) SendText(list, LB_ADDSTRING, text);
+        Send(list, LB_SETCURSEL, chosen);
         TypeText(list, typed);
         EXPECT_EQ(Send(list, LB_GETCURSEL), row) << typed;
     }
