@@ -180,7 +180,8 @@ void DevicePage::OnChange(int) {
 
 void DevicePage::OnClick(int control) {
     for (const PanelBox& panel : panelBoxes) {
-        if (control == panel.send) SetWithPanelMode(driver_, options, panel.option, Told::OfButtons);
+        if (control == panel.send)
+            SetWithPanelMode(driver_.TellingAs(Told::OfButtons), options, panel.option);
         if (control != panel.box) continue;
         options.panelModes[panel.option] =
             PanelModeOf(static_cast<LONG>(SendMessage(Item(panel.box), BM_GETCHECK, 0, 0)));

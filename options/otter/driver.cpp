@@ -102,9 +102,9 @@ std::string NameOnPage(ParvexValue value, ParvexOperation operation) {
 
 }  // namespace
 
-void Driver::Tell(ParvexValue value, ParvexOperation operation, LONG number, LONG result, Told told) const {
+void Driver::Tell(ParvexValue value, ParvexOperation operation, LONG number, LONG result) const {
     const bool isSet = operation == SET_VAL || operation == SET_PANELMODE;
-    switch (told) {
+    switch (told_) {
         case Told::Not: return;
         case Told::OfStores:
             log_.Write(isSet ? valueLines : storeLines,
@@ -126,12 +126,19 @@ void Driver::Tell(ParvexValue value, ParvexOperation operation, LONG number, LON
     }
 }
 
+void Driver::TellUnchanged(ParvexValue value, LONG number) const {
+    const bool isOfPages = told_ == Told::OfPages;
+    log_.Write(valueLines | (isOfPages ? pageLines : 0),
+               isOfPages ? "%-36s Not set, unchanged %ld" : "%-32s   Not set, unchanged %ld",
+               {NameOf(value), number});
+}
+
 LONG Driver::Exchange(ParvexValue value, LONG side, ParvexOperation operation, void* data) const {
     constexpr LONG nobodyThere = -1;  // a host may start again without one while pages are open
     return exchange_ ? exchange_(value, side, operation, data) : nobodyThere;
 }
 
-LONG Driver::Get(ParvexValue value, ParvexOperation operation, Told told) const {
+LONG Driver::Get(ParvexValue value, ParvexOperation operation) const {
     LONG number = 0, result = 0;
     if (value == SD_FRAME) {
         ParvexFrame frame;
@@ -140,11 +147,11 @@ LONG Driver::Get(ParvexValue value, ParvexOperation operation, Told told) const 
     } else {
         result = Exchange(value, 0, operation, &number);
     }
-    Tell(value, operation, number, result, told);
+    Tell(value, operation, number, result);
     return number;
 }
 
-void Driver::Set(ParvexValue value, LONG number, ParvexOperation operation, Told told) const {
+void Driver::Set(ParvexValue value, LONG number, ParvexOperation operation) const {
     LONG result = 0;
     if (value == SD_FRAME) {
         ParvexFrame frame;
@@ -154,7 +161,7 @@ void Driver::Set(ParvexValue value, LONG number, ParvexOperation operation, Told
     } else {
         result = Exchange(value, 0, operation, &number);
     }
-    Tell(value, operation, number, result, told);
+    Tell(value, operation, number, result);
 }
 
 // --- Options of the whole scanner ---
@@ -180,37 +187,33 @@ DeviceAbilities FindAbilities(const Driver& driver) {
 }
 
 void ReadDevice(const Driver& driver, const DeviceAbilities& abilities, ParvexOperation operation,
-                DeviceOptions& options, Told told) {
+                DeviceOptions& options) {
     for (std::size_t i = 0; i < deviceOptions; ++i) {
-        const LONG value = driver.Get(deviceValues[i], operation, told);
+        const LONG value = driver.Get(deviceValues[i], operation);
         if (i != IndexMode || abilities.IsIndexMode(value)) options.values[i] = value;
-        if (i < panelOptions) options.panelModes[i] = driver.Get(deviceValues[i], GET_PANELMODE, told);
+        if (i < panelOptions) options.panelModes[i] = driver.Get(deviceValues[i], GET_PANELMODE);
     }
 }
 
-void SetWithPanelMode(const Driver& driver, const DeviceOptions& options, DeviceOption option, Told told) {
+void SetWithPanelMode(const Driver& driver, const DeviceOptions& options, DeviceOption option) {
     const LONG mode = options.panelModes[option];
-    driver.Set(ValueOf(option), mode, SET_PANELMODE, told);
-    if (mode != PanelDecides) driver.Set(ValueOf(option), options[option], SET_VAL, told);
+    driver.Set(ValueOf(option), mode, SET_PANELMODE);
+    if (mode != PanelDecides) driver.Set(ValueOf(option), options[option]);
 }
 
-void SetDevice(const Driver& driver, ebvLog& log, const DeviceOptions& options, Told told) {
+void SetDevice(const Driver& driver, const DeviceOptions& options) {
     const auto set = [&](std::initializer_list<DeviceOption> some) {
-        for (const DeviceOption option : some) driver.Set(ValueOf(option), options[option], SET_VAL, told);
+        for (const DeviceOption option : some) driver.Set(ValueOf(option), options[option]);
     };
     for (const DeviceOption option : {InputMode, DoubleFeed, Thickness})
-        SetWithPanelMode(driver, options, option, told);
+        SetWithPanelMode(driver, options, option);
     set({LengthControl, CropOnUnderlength, PaperTimeout, ImageHeader});
 
     // The index mode prints on the paper by itself.
-    driver.Set(SD_ENDORSER_ONOFF, options.setsIndexMode ? PanelDecides : PanelSets, SET_PANELMODE, told);
-    if (options.setsIndexMode && driver.Get(SD_IA_RECALL_MODE) != options[IndexMode]) {
-        set({IndexMode});
-    } else if (options.setsIndexMode) {
-        const bool isOfPages = told == Told::OfPages;
-        log.Write(valueLines | (isOfPages ? pageLines : 0),
-                  isOfPages ? "%-36s Not set, unchanged %ld" : "%-32s   Not set, unchanged %ld",
-                  {NameOf(SD_IA_RECALL_MODE), options[IndexMode]});
+    driver.Set(SD_ENDORSER_ONOFF, options.setsIndexMode ? PanelDecides : PanelSets, SET_PANELMODE);
+    if (options.setsIndexMode) {
+        const bool isSet = driver.TellingAs(Told::Not).Get(SD_IA_RECALL_MODE) == options[IndexMode];
+        isSet ? driver.TellUnchanged(SD_IA_RECALL_MODE, options[IndexMode]) : set({IndexMode});
     }
     set({InterleavedCommands, TestMode, ErrorHandling, ScannerBuffer});
 }

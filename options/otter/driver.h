@@ -13,24 +13,27 @@ enum class Told { Not, OfStores, OfPages, OfButtons, OfPreview };
 
 class Driver {
   public:
-    explicit Driver(ebvLog& log) : log_(log) {}
+    explicit Driver(ebvLog& log, ParvexExchange* exchange = nullptr, Told told = Told::Not)
+        : log_(log), exchange_(exchange), told_(told) {}
 
     void Use(ParvexExchange* exchange) { exchange_ = exchange; }
+    Driver TellingAs(Told told) const { return Driver(log_, exchange_, told); }
     explicit operator bool() const { return exchange_ != nullptr; }
     const void* Address() const { return reinterpret_cast<const void*>(exchange_); }
 
     // Of the whole scanner. The frame's number is whether it crops.
-    LONG Get(ParvexValue value, ParvexOperation operation = GET_VAL, Told told = Told::Not) const;
-    void Set(ParvexValue value, LONG number, ParvexOperation operation = SET_VAL,
-             Told told = Told::OfStores) const;
+    LONG Get(ParvexValue value, ParvexOperation operation = GET_VAL) const;
+    void Set(ParvexValue value, LONG number, ParvexOperation operation = SET_VAL) const;
+    void TellUnchanged(ParvexValue value, LONG number) const;
     // What the host answers.
     LONG Exchange(ParvexValue value, LONG side, ParvexOperation operation, void* data) const;
 
   private:
-    void Tell(ParvexValue value, ParvexOperation operation, LONG number, LONG result, Told told) const;
+    void Tell(ParvexValue value, ParvexOperation operation, LONG number, LONG result) const;
 
     ebvLog& log_;
-    ParvexExchange* exchange_ = nullptr;
+    ParvexExchange* exchange_;
+    Told told_;
 };
 
 const char* NameOf(ParvexValue value);
@@ -89,7 +92,7 @@ struct DeviceAbilities {
 DeviceAbilities FindAbilities(const Driver& driver);
 // GET_VAL or GET_DEFAULT. An index mode that the scanner doesn't have leaves the old one.
 void ReadDevice(const Driver& driver, const DeviceAbilities& abilities, ParvexOperation operation,
-                DeviceOptions& options, Told told = Told::Not);
-void SetDevice(const Driver& driver, ebvLog& log, const DeviceOptions& options, Told told);
-void SetWithPanelMode(const Driver& driver, const DeviceOptions& options, DeviceOption option, Told told);
+                DeviceOptions& options);
+void SetDevice(const Driver& driver, const DeviceOptions& options);
+void SetWithPanelMode(const Driver& driver, const DeviceOptions& options, DeviceOption option);
 ParvexValue ValueOf(DeviceOption option);

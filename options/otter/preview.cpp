@@ -151,7 +151,7 @@ void PreviewWindow::Process(bool fits) {
         view->Show(nullptr, false);  // the host throws them away
     images_ = {};
     const LONG sheet = first_ + image_ / 2;
-    driver.Set(SD_RSOD_IMG_NO, sheet, SET_VAL, Told::OfPreview);
+    driver.TellingAs(Told::OfPreview).Set(SD_RSOD_IMG_NO, sheet);
     const DWORD start = GetTickCount();
     const LONG opened = driver.Exchange(SD_RSOD_PROCESS, 0, PREVIEW_OPEN, &images_);
     Tell("%-36s   %8ld <%ld> [%ld]", {"SD_RSOD_PROCESS (OPEN)", sheet, opened, GetTickCount() - start});

@@ -134,7 +134,7 @@ void ParvexProvider::TellWhatScannerCan() {
 
 void ParvexProvider::MakePages() {
     W32PagesRemoved();
-    driver_.Set(SD_RSOD_ON_OFF, 1, SET_VAL, Told::OfPreview);
+    driver_.TellingAs(Told::OfPreview).Set(SD_RSOD_ON_OFF, 1);
     for (ImageOptions* copy : {&images_, &usual_}) Describe(copy->gamma, ScannerName());
     if (abilities_.HasAny()) devicePage_ = AddPage<DevicePage>(driver_, abilities_, log_);
     const ImageScanner scanner{smallest_, largest_, usual_, filterFolder_, driver_, log_};
@@ -170,7 +170,7 @@ void ParvexProvider::TakePages() {
         const LONG indexMode = device_[IndexMode];
         device_ = devicePage_->options;
         if (!abilities_.IsIndexMode(device_[IndexMode])) device_[IndexMode] = indexMode;
-        SetDevice(driver_, log_, device_, Told::OfPages);
+        SetDevice(driver_.TellingAs(Told::OfPages), device_);
     }
     images_ = imagePage_->options;
     images_.Exchange(driver_, SET_VAL, log_);
@@ -202,7 +202,7 @@ void ParvexProvider::GiveCamerasBack() {
 }
 
 LONG ParvexProvider::W32PagesRemoved() {
-    if (!pages_.empty()) driver_.Set(SD_RSOD_ON_OFF, 0, SET_VAL, Told::OfPreview);
+    if (!pages_.empty()) driver_.TellingAs(Told::OfPreview).Set(SD_RSOD_ON_OFF, 0);
     GiveCamerasBack();
     pages_.clear();
     devicePage_ = nullptr;

@@ -62,7 +62,7 @@ std::vector<char> CopyBlock(INT_PTR argument) {
 
 bool ParvexProvider::Write(const WriteOption& write) {
     log_.Write(profileLines, "---------- Device Properties -------------");
-    ReadDevice(driver_, abilities_, GET_VAL, device_, Told::OfStores);
+    ReadDevice(driver_.TellingAs(Told::OfStores), abilities_, GET_VAL, device_);
     log_.Write(profileLines, "---------- Image Properties -------------");
     images_.Update(driver_, log_);
     images_.GiveGammaTables();
@@ -122,7 +122,7 @@ void ParvexProvider::Read(const ReadOption& read) {
         if (option < panelOptions) readNumber(std::string("opt_P_") + key, device_.panelModes[option]);
         readNumber(std::string("opt_D_") + key, device_[option]);
     }
-    SetDevice(driver_, log_, device_, Told::OfStores);
+    SetDevice(driver_.TellingAs(Told::OfStores), device_);
 
     images_.images = usual_.images;
     readNumber(imagesKey, images_.images);
