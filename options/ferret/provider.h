@@ -1,8 +1,7 @@
-// What the host can ask for: the set-up, the stores of its options, and care for the scanner.
+// What the host can ask for: the set-up and care for the scanner (provider.cpp), and the stores of its options (stores.cpp).
 #pragma once
 
 #include "options/ferret/pages.h"
-#include "options/shared/memory_section.h"
 
 class VelmorProvider final : public PagedProvider<VelmorPage> {
   public:
