@@ -9,7 +9,9 @@
 #include "platform/system/module.h"
 #include "platform/system/paths.h"
 #include "platform/system/registry.h"
+#include "platform/system/sync.h"
 #include "platform/system/text.h"
+#include "platform/system/time.h"
 #include "tools/print_page/options.h"
 
 namespace {
@@ -38,6 +40,13 @@ ComPtr<ILumevance> OpenDatabase() {
     if (result == CO_E_CLASSSTRING ||
         (FAILED(result) && !HasDatabase())) {  // never installed, or moved since
         InstallDatabase();
+        result = CreateObject("stoat.LumevanceImpl", database);
+    }
+    // Who prints at the same time has it for a moment.
+    constexpr DWORD patience = 10000, pause = 20;  // milliseconds
+    const DWORD start = GetTickCount();
+    while (result == IQ_E_FILENOTOPEN && HasDatabase() && GetTickCount() - start < patience) {
+        Sleep(pause);
         result = CreateObject("stoat.LumevanceImpl", database);
     }
     if (result == IQ_E_FILENOTOPEN)

@@ -3,6 +3,7 @@
 #include <sys/wait.h>
 
 #include <cstdlib>
+#include <future>
 
 #include "imaging/stoat.h"
 #include "imaging/stoat/data/printed_paper.h"
@@ -48,6 +49,18 @@ TEST(PrintPage, PrintsGreysAsLightAsTheyShouldLook) {
                             0.01)
                     << engine.name << options << ", step " << step;
         }
+    }
+}
+
+TEST(PrintPage, PrintsForSeveralAtOnce) {
+    std::vector<std::future<Outcome>> prints;
+    for (int i = 0; i < 4; ++i) {
+        const std::string folder = std::getenv("SCANNING_ROOT") + std::string("/") + std::to_string(i);
+        prints.push_back(std::async(std::launch::async, Type, "--folder " + folder));
+    }
+    for (std::future<Outcome>& print : prints) {
+        const Outcome outcome = print.get();
+        EXPECT_EQ(outcome.exitCode, 0) << outcome.text;
     }
 }
 
