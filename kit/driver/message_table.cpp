@@ -5,7 +5,7 @@
 #include <map>
 #include <type_traits>
 
-#include "kit/driver/driver.h"
+#include "kit/driver/message.h"
 #include "kit/driver/page_counters.h"
 #include "kit/driver/page_reader.h"
 #include "kit/driver/settings_file.h"
@@ -16,29 +16,7 @@
 
 // Handlers: what they return is the result, what they throw becomes one.
 struct DriverMessages {
-    struct Call {
-        SDKDriverBaseC& driver;
-        UINT message;
-        WPARAM param1;
-        LPARAM param2;
-
-        int TagId() const { return LOWORD(param1); }
-        int Element() const { return HIWORD(param1); }
-        SDKTagBaseC& Tag() const { return driver.GetTag(TagId()); }
-        HWND Window() const { return static_cast<HWND>(param1); }
-        const char* First() const { return reinterpret_cast<const char*>(param1); }
-        const char* Text() const { return reinterpret_cast<const char*>(param2); }
-
-        template <typename T>
-        ResultWord Give(T value) const {
-            if (param2) *reinterpret_cast<T*>(param2) = value;
-            return 0;
-        }
-        ResultWord GiveText(const std::string& text, std::size_t size) const {
-            if (param2) SDKSafeStrCopy(reinterpret_cast<char*>(param2), text.c_str(), size);
-            return 0;
-        }
-    };
+    using Call = MessageCall<SDKDriverBaseC>;
     using Handler = ResultWord (*)(const Call&);
 
     struct Row {

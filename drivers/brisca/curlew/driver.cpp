@@ -4,6 +4,7 @@
 #include "drivers/brisca/curlew/driver.h"
 #include "drivers/brisca/curlew/settings.h"
 #include "drivers/brisca/trace.h"
+#include "kit/driver/message.h"
 #include "kit/module/catch_error.h"
 #include "platform/system/files.h"
 #include "platform/system/fill_in.h"
@@ -44,18 +45,7 @@ void BackUp(const char* file) {
 
 // What the driver does with a message before the kit answers it, and then with the answer: a row each.
 struct CurlewMessages {
-    struct Call {
-        CurlewDriverC& driver;
-        WPARAM param1;
-        LPARAM param2;
-
-        int TagId() const { return LOWORD(param1); }
-        int Element() const { return HIWORD(param1); }
-        template <typename Value>
-        Value& Answer() const {
-            return *reinterpret_cast<Value*>(param2);
-        }
-    };
+    using Call = MessageCall<CurlewDriverC>;
 
     // ---- Before
 
@@ -181,20 +171,20 @@ struct CurlewMessages {
     };
 
     // Until there is a scanner, only what it is chosen by can be set.
-    static bool NeedsScanner(UINT message, const Call& call) {
+    static bool NeedsScanner(const Call& call) {
         constexpr UINT settings[] = {message::GetLong,       message::GetRational, message::GetText,
                                      message::SetText,       message::SetLong,     message::SetRational,
                                      message::GetDisplayText};
         constexpr int choices[] = {tag::ScannerId, 1536, 1537, 1538, 1539, 1540};
-        return std::ranges::find(settings, message) != std::end(settings) &&
+        return std::ranges::find(settings, call.message) != std::end(settings) &&
                call.driver.FindTag(call.TagId()) &&
                std::ranges::find(choices, call.TagId()) == std::end(choices);
     }
 };
 
 ResultWord CurlewDriverC::Answer(UINT message, WPARAM param1, LPARAM param2) {
-    const CurlewMessages::Call call{*this, param1, param2};
-    if (!State().started && CurlewMessages::NeedsScanner(message, call)) {
+    const CurlewMessages::Call call{*this, message, param1, param2};
+    if (!State().started && CurlewMessages::NeedsScanner(call)) {
         Log("Skip HandleMessage because driver not loaded");
         throw error::NotReady;
     }

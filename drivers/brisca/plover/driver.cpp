@@ -4,6 +4,7 @@
 #include "drivers/brisca/plover/driver.h"
 #include "drivers/brisca/plover/imaging/page_work.h"
 #include "drivers/brisca/plover/settings.h"
+#include "kit/driver/message.h"
 #include "kit/module/catch_error.h"
 #include "platform/system/errors.h"
 #include "platform/system/ini.h"
@@ -52,17 +53,7 @@ LONG AttributesOf(const SDKTagBaseC& tag) {
 
 // A row for each message that the driver answers itself, or that it has something to do for before the kit answers.
 struct PloverMessages {
-    struct Call {
-        PloverDriverC& driver;
-        WPARAM param1;
-        LPARAM param2;
-
-        int TagId() const { return LOWORD(param1); }
-        ResultWord Give(LONG value) const {
-            if (param2) *reinterpret_cast<LONG*>(param2) = value;
-            return 0;
-        }
-    };
+    using Call = MessageCall<PloverDriverC>;
     using Answer = std::optional<ResultWord>;  // none: the kit has it
 
     static Answer SwapWindows(const Call& call) {
@@ -145,7 +136,7 @@ ResultWord PloverDriverC::Answer(UINT message, WPARAM param1, LPARAM param2) {
     const auto ask = [&](std::span<const PloverMessages::Row> rows) {
         PloverMessages::Answer answer;
         for (const auto& row : rows)
-            if (!answer && row.message == message) answer = row.answer({*this, param1, param2});
+            if (!answer && row.message == message) answer = row.answer({*this, message, param1, param2});
         return answer;
     };
     if (message != message::GetLong && message != message::GetRational) host_.hasChosenSize = false;
