@@ -72,7 +72,8 @@ void CScanSession::BeginScan(bool isSinglePage) {
     const bool endsWithBack = scanType_ == bothSides || scanType_ == backs;
     const LONG pictures = GetTag(endsWithBack ? tag::WindowCountBack : tag::WindowCountFront).value_or(1);
     lastWindow_ = endsWithBack ? -std::max(pictures, 1) : pictures > 1 ? pictures : 0;
-    SetTag(tag::ScanAhead, !isSinglePage);
+    // Set again, 0 would stop the feeder: the next sheet's turn comes when this one's back is left out.
+    if (GetTag(tag::ScanAhead) != !isSinglePage) SetTag(tag::ScanAhead, !isSinglePage);
     driver_.record.Send(message::SetLong, tag::YieldProcedure, reinterpret_cast<LPARAM>(&Patience::Yield));
     SetCompression();
 }
