@@ -10,7 +10,7 @@
 //     engine.ReadScan(&status, buffer, size);      // whole lines, until all of the page has come
 //     engine.StopScan();                           // on the thread that has started it
 //
-// The functions answer 1, or 0 when something went wrong; GetScannerStatusEx tells what. With ScanMethod::BothSides each sheet goes
+// Each answers 1, or 0 when something went wrong; GetScannerStatusEx tells what. With ScanMethod::BothSides each sheet goes
 // through this twice: the second page is its back. tools/acquire is a whole program.
 //
 // Measures are in 1/300 inch. Lines come without gaps, from the top: black and white with 1 for black, grey with 0 for

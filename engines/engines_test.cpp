@@ -285,6 +285,7 @@ TEST_F(Engines, TakeTheSamePageInFinerUnitsAndWithOtherGains) {
     const Bytes brighter = Scan(bright);
     EXPECT_TRUE(brighter != plain);
     EXPECT_TRUE(Scan(bright) == brighter);
+    Load(models[2]);  // the next program's pages are as before, too
     EXPECT_TRUE(Scan(usual) == plain);
 
     EngineScanParam none = usual;
@@ -478,6 +479,21 @@ TEST_F(Engines, TellWhatWentWrongAndGoOn) {
 }
 
 // While one scans, the others hear that the scanner is busy, some of them after a while.
+TEST_F(Engines, SayThatAScannerDoesntBegin) {
+    constexpr int scan = 0x1B, notReady = 101;
+    for (const Model& model : models) {
+        SCOPED_TRACE(model.name);
+        Start(model);
+        const EngineScanParam page = Page(ImageKind::Grey, engine::Glass, 150);
+        SetUp(page);
+        scanner->AnswerWith(scan, {2, 4, 1});
+        EXPECT_FALSE(engine->StartScan());
+        EXPECT_EQ(engine->Status(), notReady);
+        engine->StopScan();
+        EXPECT_TRUE(Scan(page) == Photograph(page, SheetSide::Front, ImageKind::Grey, 150));
+    }
+}
+
 TEST_F(Engines, ServeOneCallerAtATime) {
     for (const Model& model : models) {
         SCOPED_TRACE(model.name);
@@ -487,8 +503,14 @@ TEST_F(Engines, ServeOneCallerAtATime) {
         ASSERT_TRUE(engine->StartScan()) << engine->Status();
         engine->StartScan();  // once is enough
         testclock::SetSpeed(20);
-        std::thread([&] { EXPECT_FALSE(engine->LampOn()); }).join();
+        std::thread([&] {
+            EXPECT_FALSE(engine->LampOn());
+            EXPECT_FALSE(engine->InitializeScanner());
+        }).join();
         testclock::SetSpeed(1);
+        Bytes line(page.PixelNum);
+        BYTE status = 0;
+        EXPECT_TRUE(engine->ReadScan(&status, line.data(), page.PixelNum)) << engine->Status();
         ASSERT_TRUE(engine->StopScan());
         std::thread([&] { EXPECT_TRUE(engine->LampOn()); }).join();
     }

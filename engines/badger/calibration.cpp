@@ -297,7 +297,11 @@ void Korvel::Calibrate(int speed, int steps) {
         setup_ = Acquisition::ReadProfile(profile_.c_str());
         attempt([&] { SendSetup(); });
         calibration.Load();
-        calibration.SendAll();
+        try {
+            calibration.SendAll();
+        } catch (const Failure&) {  // else all later pages would show it
+            calibration.SendAll();
+        }
     });
     if (problem != 0) throw Failure{problem};
 }

@@ -46,7 +46,7 @@ Transport::Inquiry Transport::Run(int adapter, int target, std::span<const std::
         AspiCommand& block = request->command;
         block.adapter = static_cast<BYTE>(adapter);
         block.target = static_cast<BYTE>(target);
-        block.flags |= sends ? aspi::DataOut : aspi::DataIn;
+        block.flags |= sends ? aspi::DataOut : aspi::DataIn | aspi::Residue;
         block.dataLength = static_cast<DWORD>(request->copy.size());
         block.data = request->copy.data();
         block.senseLength = 20;
@@ -57,6 +57,7 @@ Transport::Inquiry Transport::Run(int adapter, int target, std::span<const std::
             return Inquiry::TimedOut;
         }
         data = std::move(request->copy);
+        missing_ = sends ? 0 : block.dataLength;
         if (block.status == aspi::Done) return Inquiry::Answered;
         if (block.targetStatus != aspi::CheckCondition || (block.sense[2] & 0xF) != attention) break;
     }
@@ -115,7 +116,7 @@ void Transport::Send(std::uint32_t word, Bytes data, int otherwise) {
 }
 
 void Transport::Receive(std::uint32_t word, std::span<std::uint8_t> answer, int otherwise) {
-    if (!Receive(word, answer)) throw Failure{otherwise};
+    if (!Receive(word, answer) || missing_ != 0) throw Failure{otherwise};
 }
 
 korvel::Status Transport::ReadStatus() {

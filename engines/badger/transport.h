@@ -34,7 +34,7 @@ class Transport {
     bool Send(std::uint32_t word, Bytes data = {});
     bool Receive(std::uint32_t word, std::span<std::uint8_t> answer);
 
-    // These throw a Failure.
+    // These throw a Failure, also when only a part of the answer comes.
     void Send(std::uint32_t word, Bytes data, int otherwise);
     void Receive(std::uint32_t word, std::span<std::uint8_t> answer, int otherwise);
     korvel::Status ReadStatus();
@@ -48,5 +48,6 @@ class Transport {
 
     int adapter_ = 0, target_ = 0;
     std::string identification_;
+    std::size_t missing_ = 0;  // bytes of the last answer
     std::optional<OptionalLibrary> aspi_;
 };

@@ -52,9 +52,9 @@ void UsbEngine::FeedPaper() {
     link.Run(feed, {}, Way::None);
 }
 
-void UsbEngine::Store(int type, std::span<const std::uint8_t> data) {
+void UsbEngine::Store(int type, std::span<const std::uint8_t> data, int qualifier) {
     constexpr int writeFailed = 250;
-    link.Send(type, data);
+    link.Send(type, data, qualifier);
     ExpectDone(writeFailed);
 }
 
@@ -83,7 +83,7 @@ void UsbEngine::MoveOptics(int place, std::size_t length, std::size_t at) {
 }
 
 DeviceClaim UsbEngine::BeginScan(bool isFast) {
-    constexpr int onePass = 0x40, fast = 0x80;
+    constexpr int onePass = 0x40, fast = 0x80, notReady = 101;
     if (plan_.lines == 0) throw EngineError{noPage};
     DeviceClaim claim(scanClaim);
     if (!claim.IsFirst()) throw EngineError{busy};
@@ -92,6 +92,7 @@ DeviceClaim UsbEngine::BeginScan(bool isFast) {
     scan.Control = (IsOnePass() ? onePass : 0) | (isFast ? fast : 0);
     link.Run(scsi::ReserveUnitCDB());
     link.Run(scan);
+    ExpectDone(notReady);
     return claim;
 }
 

@@ -37,8 +37,8 @@ class UsbEngine {
     bool HasPaper();
     void FeedPaper();
     void StopScan();
-    // What the scanner keeps without power, by the type of the data.
-    void Store(int type, std::span<const std::uint8_t> data);
+    // What the scanner keeps, by the type of the data. Throws when it refuses that.
+    void Store(int type, std::span<const std::uint8_t> data, int qualifier = 0);
 
   protected:
     UsbEngine(const EngineCalls::Habits& habits, const char* scanClaim, std::vector<UsbProduct> products,

@@ -19,8 +19,8 @@ using Levels = std::vector<std::uint32_t>;  // of all columns, pixel by pixel
 
 class Sensor {
   public:
-    Sensor(CommandLink& link, std::vector<std::uint8_t> told, bool isColour)
-        : colours(isColour || told[Flags] & InColour ? 3 : 1), link_(link), told_(std::move(told)) {
+    Sensor(UsbEngine& engine, std::vector<std::uint8_t> told, bool isColour)
+        : colours(isColour || told[Flags] & InColour ? 3 : 1), engine_(engine), told_(std::move(told)) {
         format_.PixelPerLine = told_[0] << 8 | told_[1];
         format_.BytesPerChannel = told_[2];
         format_.LineCount = told_[3];
@@ -38,7 +38,7 @@ class Sensor {
     }
 
     Levels Look(Lines type) const {
-        std::vector<std::uint8_t> lines = link_.Read(type, engine::WhiteBytes(format_));
+        std::vector<std::uint8_t> lines = engine_.link.Read(type, engine::WhiteBytes(format_));
         for (std::size_t i = 0; format_.BytesPerChannel == 2 && i + 1 < lines.size(); i += 2)
             std::swap(lines[i], lines[i + 1]);  // the high byte comes first
         return engine::WhiteOfColumns(format_, static_cast<int>(colours), 8, lines);
@@ -60,10 +60,10 @@ class Sensor {
 
   private:
     void Send(const std::vector<std::uint8_t>& plane, int qualifier) const {
-        link_.Send(static_cast<int>(engine::Send::Shading), plane, qualifier);
+        engine_.Store(static_cast<int>(engine::Send::Shading), plane, qualifier);
     }
 
-    CommandLink& link_;
+    UsbEngine& engine_;
     const std::vector<std::uint8_t> told_;
     engine::CalibrationFormat format_;
 };
@@ -73,7 +73,7 @@ class Sensor {
 void Dormouse::Calibrate() {
     const auto told = link.Read(static_cast<int>(engine::Read::CalibrationFormat), 32);
     if (told[State] == NotNeeded || (IsOnePass() && told[State] != Needed)) return;
-    const Sensor sensor(link, told, IsColour(page_));
+    const Sensor sensor(*this, told, IsColour(page_));
 
     Levels dark;
     if (sensor.Has(WantsDark)) {

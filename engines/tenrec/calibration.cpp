@@ -64,6 +64,6 @@ void Tenrec::Calibrate() {
             factors[i] = (factors[i] & 0xFFC0) | (dark_.empty() ? 0 : dark_[i] >> ofDark);
     }
     for (std::size_t colour = 0; colour < colours; ++colour)
-        link.Send(static_cast<int>(engine::Send::Shading), PlaneOf(factors, colour, colours, false),
-                  colours == 1 ? greyPlane : static_cast<int>(colour));
+        Store(static_cast<int>(engine::Send::Shading), PlaneOf(factors, colour, colours, false),
+              colours == 1 ? greyPlane : static_cast<int>(colour));
 }

@@ -205,6 +205,12 @@ void Tenrec::StartScan() {
     claim_ = BeginScan(isFast);
 }
 
+// The next page may be another program's.
+void Tenrec::StopScan() {
+    UsbEngine::StopScan();
+    if (const auto found = std::exchange(foundGains_, {})) SendGains(*found);
+}
+
 void Tenrec::ReadScan(std::span<std::uint8_t> buffer) {
     if (!claim_) throw EngineError{NoScan};
     if (side_.Left() == 0) {  // that's no failure

@@ -121,6 +121,7 @@ BOOL GetRawData(DWORD length, BYTE* buffer) {
 BOOL GetRawDataInfo(RawDataRecord* record) {
     constexpr std::size_t width = 15'300;
     return record && tenrec.Locked([&] {
+        tenrec.CheckLamp();
         *record = LookAtSensor(tenrec.link, Columns{ReadFirstColumn(tenrec.link), width}).record;
     });
 }

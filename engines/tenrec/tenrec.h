@@ -16,12 +16,14 @@ class Tenrec : public UsbEngine {
     void ReadAbility(EngineAbility& ability);
     void ReadAbility(EngineAbilityEx& ability);
     void SwitchLamp(bool on);
+    void CheckLamp();  // throws unless it's ready
 
     // scan.cpp
     void SetScanParameter(const EngineScanParam& page);
     void SetTones(std::span<const std::uint8_t> levels, int channel);
     void StartScan();
     void ReadScan(std::span<std::uint8_t> buffer);
+    void StopScan();
     void Calibrate();  // calibration.cpp
 
     // What the sensor saw at the last calibration: pixel by pixel, 16 bits
@@ -41,7 +43,6 @@ class Tenrec : public UsbEngine {
   private:
     void PlanPage();
     void SendWindow();
-    void CheckLamp();
     void AdjustGains();
     void SendGains(const std::array<std::uint8_t, 3>& steps);
     void ResetTones();
