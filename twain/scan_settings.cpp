@@ -197,7 +197,8 @@ ScanSettings FactorySettings(const ScanSettings& present) {
     ScanSettings settings;
     for (int ScanSettings::*const kept :
          {&ScanSettings::unit, &ScanSettings::totalPages, &ScanSettings::detail, &ScanSettings::showHint,
-          &ScanSettings::overScan, &ScanSettings::background})
+          &ScanSettings::overScan, &ScanSettings::background, &ScanSettings::previewX,
+          &ScanSettings::previewY, &ScanSettings::previewWidth, &ScanSettings::previewLength})
         settings.*kept = present.*kept;
     settings.source = Glass;
     settings.halftone = 1;

@@ -417,6 +417,13 @@ TEST_F(TwainSource, ShowsThePageBefore) {
     ASSERT_EQ(application.WaitForSource(), MSG_XFERREADY);
     EXPECT_TRUE(TakeBitmap() == ReadFile(std::string(userFolder) + "cvpre.bmp"));
     application.Disable();
+    for (const char* key : {"Prescan X", "Prescan Width"})
+        WritePrivateProfileString("1", key, "960", settingsFile);
+    ASSERT_TRUE(application.Enable(true));
+    ClickControl(GetDlgItem(OwnWindow(), preview));
+    EXPECT_THAT(CheckPages(OwnWindow(), testing::TempDir() + "part"), IsEmpty());
+    EXPECT_EQ(ReadFile(std::string(userFolder) + "cvpre.bmp").width, 160);
+    application.Disable();
 }
 
 TEST_F(TwainSource, IsSetUpWithoutAScan) {
@@ -1217,7 +1224,6 @@ TEST_F(TwainSource, MakesPicturesOfNegatives) {
     EXPECT_LT(difference / double(page.pixels.size()), 30);  // its blackest dot becomes black
 
     const auto scanGlass = [&] {
-        EXPECT_TRUE(application.SetNumber(ICAP_LIGHTPATH, TWLP_REFLECTIVE));
         EXPECT_TRUE(application.SetSwitch(CAP_FEEDERENABLED, false));
         EXPECT_TRUE(application.Enable(false));
         const Page glass = TakeBitmap();
@@ -1228,6 +1234,14 @@ TEST_F(TwainSource, MakesPicturesOfNegatives) {
     application.Close();
     ASSERT_TRUE(application.Open());
     EXPECT_TRUE(scanGlass() == afterwards);
+
+    constexpr int moveSheet = 0x31;
+    ASSERT_TRUE(application.SetSwitch(CAP_FEEDERENABLED, true));
+    for (int sheet = 1; sheet <= 3; ++sheet) {
+        film->PutPaper("form");
+        EXPECT_TRUE(application.SetSwitch(CAP_FEEDPAGE, true)) << application.Condition();
+        EXPECT_EQ(film->CountOf(moveSheet), sheet);
+    }
     EXPECT_THAT(film->Complaints(), IsEmpty());
     application.Close();
     WritePrivateProfileString("DS", "ENGINE", "shrew.dll", privateFile);

@@ -256,15 +256,20 @@ class SettingsWindow {
         const RECT area = PictureArea();
         FillRect(dc, &area, GetSysColorBrush(settings_.source == Glass ? COLOR_WINDOW : COLOR_BTNFACE));
         if (settings_.source != Glass) return FrameRect(dc, &area, GetSysColorBrush(COLOR_BTNSHADOW)), void();
-        if (const auto* const header = reinterpret_cast<const BITMAPINFO*>(shownPreview_.data());
-            !shownPreview_.empty())
-            StretchDIBits(dc, 0, 0, area.right, area.bottom, 0, 0, header->bmiHeader.biWidth,
-                          header->bmiHeader.biHeight, shownPreview_.data() + sizeof(BITMAPINFOHEADER), header,
-                          0, SRCCOPY);
-        FrameRect(dc, &area, GetSysColorBrush(COLOR_BTNSHADOW));
         const auto place = [&](int measure) {
             return measure * area.right / std::max<int>(1, ability_.glassWidth);
         };
+        if (const auto* const header = reinterpret_cast<const BITMAPINFO*>(shownPreview_.data());
+            !shownPreview_.empty()) {
+            const int left = place(settings_.previewX), top = place(settings_.previewY);
+            const int width = settings_.previewWidth ? place(settings_.previewWidth) : area.right,
+                      height = settings_.previewLength ? place(settings_.previewLength) : area.bottom;
+            StretchDIBits(dc, left, top, std::min<int>(width, area.right - left),
+                          std::min<int>(height, area.bottom - top), 0, 0, header->bmiHeader.biWidth,
+                          header->bmiHeader.biHeight, shownPreview_.data() + sizeof(BITMAPINFOHEADER), header,
+                          0, SRCCOPY);
+        }
+        FrameRect(dc, &area, GetSysColorBrush(COLOR_BTNSHADOW));
         const RECT frame{place(settings_.x), place(settings_.y), place(settings_.x + settings_.width),
                          std::min(area.bottom, place(settings_.y + settings_.length))};
         FrameRect(dc, &frame, GetSysColorBrush(COLOR_HIGHLIGHT));
@@ -300,7 +305,6 @@ class SettingsWindow {
 
     void MakePreview() {
         const WaitCursor cursor;
-        settings_.previewX = settings_.previewY = settings_.previewWidth = settings_.previewLength = 0;
         using PreScan = int(HWND, ScanSettings*, EngineAbilityEx*, RECT*);
         auto* const scan = OfSource<PreScan>("PreScanFileEx");
         const int result = scan ? scan(window_, &settings_, &ability_, nullptr) : int{ModulesMissing};

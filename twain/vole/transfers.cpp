@@ -32,13 +32,14 @@ void ForgetPage() {
 
 // How a negative is exposed depends on it.
 void LookAtFilm() {
-    ScanSettings& settings = source.settings;
-    if (settings.source != Negative) return;
-    settings.previewX = settings.x;
-    settings.previewY = settings.y;
-    settings.previewWidth = settings.width;
-    settings.previewLength = settings.length;
-    const int result = PreScanFileEx(0, &settings, nullptr, nullptr);
+    if (source.settings.source != Negative) return;
+    ScanSettings film = source.settings;
+    film.previewX = film.x;
+    film.previewY = film.y;
+    film.previewWidth = film.width;
+    film.previewLength = film.length;
+    const int result = PreScanFileEx(0, &film, nullptr, nullptr);
+    source.settings.exposures = film.exposures;
     if (result != Done) Fail(result);
 }
 
