@@ -999,13 +999,19 @@ TEST_F(TwainSource, DoesWhatItIsTold) {
     ASSERT_TRUE(application.Set(ICAP_FRAMES, TWTY_FRAME, TW_FRAME{fix(0), fix(0), fix(5.827), fix(8.267)}));
     EXPECT_EQ(left(), 1);
 
+    for (const bool isClosed : {false, true}) {
+        ASSERT_TRUE(application.SetNumber(ICAP_PIXELTYPE, TWPT_RGB));
+        EXPECT_EQ(gamma(), 2);  // each job begins with plain tones
+        ASSERT_TRUE(application.SetMeasure(ICAP_GAMMA, 5));
+        ASSERT_TRUE(application.Enable(false));
+        application.Disable();
+        if (isClosed) {
+            application.Close();
+            ASSERT_TRUE(application.Open());
+        }
+        EXPECT_EQ(gamma(), 5);
+    }
     ASSERT_TRUE(application.SetNumber(ICAP_PIXELTYPE, TWPT_RGB));
-    ASSERT_TRUE(application.SetMeasure(ICAP_GAMMA, 5));
-    application.Close();
-    ASSERT_TRUE(application.Open());
-    EXPECT_EQ(gamma(), 5);
-    ASSERT_TRUE(application.SetNumber(ICAP_PIXELTYPE, TWPT_RGB));  // the next job begins with plain tones
-    EXPECT_EQ(gamma(), 2);
     const Container reset = Get(application, ICAP_FILTER, MSG_RESET);
     EXPECT_EQ(reset.At<TW_UINT16>(2), TWFT_GREEN);
     EXPECT_EQ(gamma(), 2);  // still of all colours

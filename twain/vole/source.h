@@ -41,7 +41,7 @@ struct Source {
 
     ScanSettings settings;        // the user's
     std::vector<Choice> choices;  // one for each row
-    bool hasOwnTones = false;     // chosen since it was opened
+    bool hasOwnTones = false;     // chosen since it was opened or enabled last
 
     // A page on its way: made of the settings each time, so that these stay as they are.
     ScanSettings page;

@@ -257,6 +257,7 @@ TW_UINT16 EnableDS(const TW_USERINTERFACE& userInterface) {
     }
     if (!SpoolIsIdle()) throw Refused{ReportError(Printing)};
     source.parent = userInterface.hParent;
+    source.hasOwnTones = false;
     source.showsWindow = userInterface.ShowUI && ApplicationName() != "WordScan";
     if (ApplicationName() == "PaperCom")
         WritePrivateProfileString("Twain", "Error Code", "0", "cvintray.ini");
