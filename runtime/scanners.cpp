@@ -16,7 +16,7 @@
 #include "platform/window/dialog.h"
 #include "platform/window/wait_cursor.h"
 #include "platform/window/window_messages.h"
-#include "runtime/lw1.h"
+#include "runtime/handles.h"
 #include "runtime/resource.h"
 #include "runtime/scanner_choice.h"
 
@@ -40,16 +40,15 @@ struct Scanner {
 // What the driver finds when it is asked for its scanners: "Heron H-20 on SCSI 3".
 std::vector<std::string> FindConnected(const std::string& driver) {
     std::vector<std::string> found;
-    ModuleRecord module;
-    if (LW1_OpenModule(0, driver.c_str(), &module) < 0) return found;
+    OpenModule module;
+    if (module.Open(driver) < 0) return found;
     WORD count = 0;
-    module.Send(message::GetChoiceCount, tag::Configuration, &count);
+    module.record.Send(message::GetChoiceCount, tag::Configuration, &count);
     for (int i = 0; i < count; ++i) {
         char scanner[MAX_PATH] = "";
-        module.Send(message::GetChoiceText, TagParameter(tag::Configuration, i), scanner);
+        module.record.Send(message::GetChoiceText, TagParameter(tag::Configuration, i), scanner);
         found.emplace_back(scanner);
     }
-    LW1_CloseModule(&module);
     return found;
 }
 

@@ -11,6 +11,7 @@
 #include "kit/settings/standard_settings.h"
 #include "platform/com/error_info.h"
 #include "platform/com/objects.h"
+#include "runtime/handles.h"
 
 namespace {
 
@@ -31,13 +32,10 @@ void RunInto(ModuleRecord& source, const ModuleRecord& output) {
 }
 
 void RunPage(HANDLE page, const ModuleRecord& output) {
-    ModuleRecord source;
-    CheckResult(LW1_OpenModule(0, "FROMQELM", &source));
-    if (const ResultWord result = LW1_LinkModule(&source, 0, static_cast<LPARAM>(page)); result < 0) {
-        LW1_CloseModule(&source);
-        throw result;
-    }
-    RunInto(source, output);
+    OpenModule source;
+    CheckResult(source.Open("FROMQELM"));
+    CheckResult(LW1_LinkModule(&source.record, 0, static_cast<LPARAM>(page)));
+    RunInto(source.record, output);
 }
 
 // Turns pages as their orientation asks, on the way to the queue.

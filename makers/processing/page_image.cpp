@@ -10,10 +10,6 @@ PageImage::PageImage(const PageImage& before, const std::vector<ComPtr<IEngine>>
     for (const ComPtr<IEngine>& engine : engines) engine->Process(page_);
 }
 
-PageImage::~PageImage() {
-    if (output_.procedure) LW1_CloseModule(&output_);
-}
-
 HRESULT PageImage::put_Page(HANDLE page) {
     LONG width = 0;
     if (LW1_GetPageTag(page, tag::ImageWidth, &width) < 0) return E_HANDLE;
@@ -25,9 +21,10 @@ HRESULT PageImage::put_Page(HANDLE page) {
 // ---- Output
 
 HRESULT PageImage::get_Output(ModuleRecord** module) {
-    if (!output_.procedure && LW1_OpenModule(0, Deliver, &output_) < 0) return E_FAIL;
-    static_cast<SDKHandleBlock*>(output_.context)->driver = this;
-    *module = &output_;
+    ModuleRecord& output = output_.record;
+    if (!output.procedure && LW1_OpenModule(0, Deliver, &output) < 0) return E_FAIL;
+    static_cast<SDKHandleBlock*>(output.context)->driver = this;
+    *module = &output;
     return S_OK;
 }
 

@@ -2,12 +2,12 @@
 #pragma once
 
 #include "makers/processing/engine.h"
+#include "runtime/handles.h"
 
 class PageImage final : public Object<ByPlace<IPageSource>, ByPlace<IPageImage>> {
   public:
     PageImage() = default;
     PageImage(const PageImage& before, const std::vector<ComPtr<IEngine>>& engines);
-    ~PageImage() override;
 
     // The object behind the interface; null when it is another module's.
     static PageImage* Of(IPageImage* image) { return dynamic_cast<PageImage*>(image); }
@@ -23,7 +23,7 @@ class PageImage final : public Object<ByPlace<IPageSource>, ByPlace<IPageImage>>
 
     HANDLE handle_ = 0;  // the page that the runtime keeps
     Page page_;
-    ModuleRecord output_;
+    OpenModule output_;
     std::size_t sent_ = 0;       // bytes
     std::vector<BYTE> in4Bits_;  // what is sent, of pages in 16 greys
 };

@@ -42,19 +42,20 @@ class Patience {
 // Takes what the driver delivers into memory, from the moment when it is asked for a page.
 class Collector {
   public:
-    explicit Collector(OpenModule& driver) : driver_(driver) {}
-    ~Collector() { driver_.LinkTo(nullptr); }
+    explicit Collector(const ModuleRecord& driver) : driver_(driver) {}
+    ~Collector() { driver_.Send(message::SetOutput); }
     Collector(const Collector&) = delete;
     Collector& operator=(const Collector&) = delete;
 
     ResultWord Begin(const PageImage& page) {
         ResultWord result = module_.Open("QELMOSKA");
         if (result >= 0) result = LW1_LinkModule(&module_.record, 0, LPARAM{page.Handle()});
-        return result < 0 ? result : driver_.LinkTo(&module_.record);
+        const auto output = reinterpret_cast<WPARAM>(&module_.record);
+        return result < 0 ? result : driver_.Send(message::SetOutput, output);
     }
 
   private:
-    OpenModule& driver_;
+    const ModuleRecord& driver_;
     OpenModule module_;
 };
 
@@ -103,7 +104,7 @@ bool CScanSession::ScanJob(PageImage& page, const std::string& fileName, bool& m
                            const PageWishes& wishes) {
     more = false;
     const Patience patience(wishes.isDropped);
-    Collector collector(driver_);
+    Collector collector(driver_.record);
     CheckResult(collector.Begin(page), fileName);
     for (;;) {
         hasStack_ = DetectPaper(more);

@@ -47,12 +47,6 @@ void PutConvertersAside() {
 
 }  // namespace
 
-void OpenModule::Close() {
-    if (!record.procedure) return;
-    LinkTo(nullptr);
-    LW1_CloseModule(&record);
-}
-
 CScanSession::CScanSession()
     : writesRawPages_(GetPrivateProfileInt("Leafcourier", "ManualCompression", 0, "Leafcourier.ini") != 0) {
     QeldfltIdentify("Tallowmere");
@@ -66,7 +60,7 @@ CScanSession::~CScanSession() {
 
 void CScanSession::UnloadDriver() {
     const WaitCursor wait;
-    driver_.Close();
+    LW1_CloseModule(&driver_.record);
 }
 
 // --- The scanner ---
@@ -96,7 +90,7 @@ void CScanSession::LoadDriver() {
     const auto check = [&](ResultWord result, const std::string& context) {
         if (result >= 0) return;
         const CWkException failure = Failure(result, context);
-        driver_.Close();
+        LW1_CloseModule(&driver_.record);
         if (EngineNumber(ErrorNumber(result)) == 0) throw failure;
         throw CWkException(ScannerNotReached, failure.Message());
     };

@@ -12,7 +12,7 @@
 #include <string_view>
 #include <vector>
 
-#include "runtime/lw1.h"
+#include "runtime/handles.h"
 #include "scanengine/interfaces.h"
 #include "scanengine/lynx/exception.h"
 #include "scanengine/lynx/micr.h"
@@ -45,23 +45,6 @@ struct PaperAxis {
 struct PageWishes {
     std::function<bool()> isWanted;   // asked before any paper moves
     std::function<bool()> isDropped;  // asked all along, also by a driver that waits
-};
-
-// An open module of the runtime.
-class OpenModule {
-  public:
-    OpenModule() = default;
-    ~OpenModule() { Close(); }
-    OpenModule(const OpenModule&) = delete;
-    OpenModule& operator=(const OpenModule&) = delete;
-
-    ResultWord Open(const std::string& name) { return LW1_OpenModule(0, name.c_str(), &record); }
-    ResultWord LinkTo(const ModuleRecord* next) {
-        return record.Send(message::SetOutput, reinterpret_cast<WPARAM>(next));
-    }
-    void Close();
-
-    ModuleRecord record;
 };
 
 class CScanSession {

@@ -98,13 +98,10 @@ void SelectWholeSheet(RuvudazDriverC& driver) {
 }
 
 ResultWord ScanIntoMemory(SDKDriverBaseC& driver, HANDLE page) {
-    ModuleRecord collector;
-    ResultWord result = LW1_OpenModule(0, "QELMOSKA", &collector);
-    if (result < 0) return result;
-    result = LW1_LinkModule(&collector, 0, static_cast<LPARAM>(page));
-    if (result >= 0) result = ScanInto(driver, collector);
-    LW1_CloseModule(&collector);
-    return result;
+    OpenModule collector;
+    ResultWord result = collector.Open("QELMOSKA");
+    if (result >= 0) result = LW1_LinkModule(&collector.record, 0, static_cast<LPARAM>(page));
+    return result < 0 ? result : ScanInto(driver, collector.record);
 }
 
 }  // namespace

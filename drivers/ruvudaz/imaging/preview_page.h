@@ -3,27 +3,8 @@
 #pragma once
 
 #include <atomic>
-#include <utility>
 
-#include "runtime/lw1.h"
-
-// A page in the runtime's memory.
-class RuntimePage {
-  public:
-    explicit RuntimePage(HANDLE page = 0) : page_(page) {}
-    RuntimePage(RuntimePage&& other) noexcept : page_(std::exchange(other.page_, 0)) {}
-    RuntimePage& operator=(RuntimePage other) noexcept {
-        std::swap(page_, other.page_);
-        return *this;
-    }
-    ~RuntimePage() {
-        if (page_) LW1_ReleasePage(page_);
-    }
-    operator HANDLE() const { return page_; }
-
-  private:
-    HANDLE page_;
-};
+#include "runtime/handles.h"
 
 class PreviewPage {
   public:
