@@ -91,6 +91,7 @@ void CScanSession::LoadDriver() {
         if (result >= 0) return;
         const CWkException failure = Failure(result, context);
         LW1_CloseModule(&driver_.record);
+        if (ErrorNumber(result) == error::NoConfiguration && !NobodyThere::Holds()) throw ChoiceCancelled{};
         if (EngineNumber(ErrorNumber(result)) == 0) throw failure;
         throw CWkException(ScannerNotReached, failure.Message());
     };

@@ -47,6 +47,9 @@ struct PageWishes {
     std::function<bool()> isDropped;  // asked all along, also by a driver that waits
 };
 
+// The driver has asked the user for his scanner, who has seen what there is and cancelled.
+struct ChoiceCancelled {};
+
 class CScanSession {
   public:
     static constexpr char settingsFile[] = "SETSCAN.INI";

@@ -172,6 +172,7 @@ bool CScanWorker::RunSetup(HWND owner, SetupKind kind, Paper& paper) {
     scanThread_.DoTurningMessages([&] {
         try {
             isAccepted = session_->RunSetup(owner, kind, paper);
+        } catch (const ChoiceCancelled&) {
         } catch (...) {
             MessageBox(owner, CaughtException().what(), EngineText(TEXT_PRODUCT).c_str(), MB_ICONEXCLAMATION);
         }
