@@ -146,6 +146,18 @@ TEST(Mink, TellsBlankAndColorPages) {
         EXPECT_EQ(verdict, pencil == 255 ? BlankPage : PageWithContent);
     }
 
+    for (const bool hasLine : {false, true}) {  // the end of a letter: one line on a whole page
+        Bitmap page(1700, 2200, 8);
+        std::memset(page.Row(0), 250, 1700 * 2200);
+        for (int y = 300; y < 320; y++)
+            for (int x = 200; hasLine && x < 700; x += 12) std::memset(page.Row(y) + x, 30, 3);
+        const ZELK_IMG_PRM parameters = With([](ZELK_IMG_PRM& p) { p.blackLevel = 40; });
+        const BlankDistinctionParams blank{.inkRatio = 20, .margin = 40};
+        int verdict = -1;
+        EXPECT_EQ(isBlank(&page.record, &parameters, &blank, &verdict), 0);
+        EXPECT_EQ(verdict, hasLine ? PageWithContent : BlankPage);
+    }
+
     for (const int green : {200, 100}) {  // a stamp, grey or magenta
         Bitmap page(400, 300, 24);
         std::memset(page.Row(0), 255, 1200 * 300);

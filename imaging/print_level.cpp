@@ -3,25 +3,55 @@
 #include <algorithm>
 #include <array>
 #include <numeric>
+#include <vector>
 
+#include "imaging/page_search.h"
 #include "platform/drawing/light.h"
 
-int FindPrintLevel(const PixelRows& page, bool countsInk, int least) {
-    constexpr int step = 4;           // dots, both ways: enough to know the paper
-    constexpr int fairPart = 20;      // a twentieth
-    constexpr int fainterPrint = 64;  // what shows through from the other side is lighter
-    constexpr int backing = 64;       // may be as light beside a small sheet
-    std::array<int, 256> dots{};
+namespace {
+
+constexpr int fairPart = 20;  // a twentieth
+
+using Shades = std::array<int, 256>;  // how many dots have each
+
+// On the sheet, or on the whole page.
+Shades CountShades(const PixelRows& page, bool countsInk, const std::optional<FoundPage>& sheet) {
+    constexpr int step = 4;  // dots, both ways: enough to know the paper
+    Shades dots{};
     for (int y = 0; y < page.lines; y += step) {
         const std::uint8_t* row = page.Row(y);
-        for (int x = 0; x < page.width; x += step) {
+        const RowPart part = sheet ? PartOfRow(*sheet, page.width, y) : RowPart{0, page.width};
+        for (int x = part.from; x < part.end; x += step) {
             const std::uint8_t* dot = row + 3 * x;
             ++dots[page.bits == 24 ? LightOf(dot[0], dot[1], dot[2]) : countsInk ? 255 - row[x] : row[x]];
         }
     }
-    const int count = std::accumulate(dots.begin() + backing, dots.end(), 0);
+    constexpr int backing = 64;  // may be as light beside a small sheet
+    std::fill_n(dots.begin(), backing, 0);
+    return dots;
+}
+
+int FindPaper(const Shades& dots) {
+    const int count = std::accumulate(dots.begin(), dots.end(), 0);
     int paper = 255;
     for (int lighter = dots[255]; paper > 0 && lighter * fairPart < count; lighter += dots[--paper]) {
     }
-    return std::max(least, paper - fainterPrint);
+    return paper;
+}
+
+}  // namespace
+
+int FindPrintLevel(const PixelRows& page, int dotsPerInch, bool countsInk, int least) {
+    constexpr int fainterPrint = 64;  // what shows through from the other side is lighter
+    constexpr int noise = 16;
+    const Shades dots = CountShades(page, countsInk, {});
+    const int paper = FindPaper(dots), level = std::max(least, paper - fainterPrint);
+    const int shaded = std::accumulate(dots.begin() + least, dots.begin() + level, 0),
+              all = std::accumulate(dots.begin(), dots.end(), 0);
+    if (shaded * fairPart < all) return level;
+    // So much is a coloured sheet on a white backing, or a picture.
+    const std::vector backing(static_cast<std::size_t>(page.width),
+                              static_cast<std::uint8_t>(countsInk && page.bits == 8 ? 255 - paper : paper));
+    const auto sheet = FindPageOnWhite(page, dotsPerInch, backing, noise);
+    return sheet ? std::max(least, FindPaper(CountShades(page, countsInk, sheet)) - fainterPrint) : level;
 }

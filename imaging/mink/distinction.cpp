@@ -7,6 +7,7 @@
 #include "imaging/mink/pipeline.h"
 #include "imaging/print_level.h"
 #include "imaging/row_bands.h"
+#include "imaging/written_squares.h"
 #include "platform/drawing/light.h"
 
 namespace {
@@ -104,23 +105,38 @@ Page MakeGrey(const Page& page) {
 // Pencil and coloured ink are print, too.
 Page FindInk(const Page& page, BYTE level) {
     if (page.bits == 24) return FindInk(MakeGrey(page), level);
-    const int print = page.bits == 8 ? FindPrintLevel(page.AsRows(), false, level + 1) : level + 1;
+    const int print = page.bits == 8 ? FindPrintLevel(page.AsRows(), page.dpiX, false, level + 1) : level + 1;
     return FindDark(page, static_cast<BYTE>(print - 1), 1);
 }
 
+// A line of text is content, however little ink it takes.
 BlankVerdict TellBlank(const Page& page, BYTE blackLevel, const BlankDistinctionParams& distinction) {
     if (!distinction.enable) return PageWithContent;
     const Page ink = FindInk(page, distinction.level);
+    const int side = WrittenSquares::Side(page.dpiX), columns = page.width / side + 1;
+    std::vector<int> squares;  // how much ink is in each
     std::int64_t all = 0, inked = 0;
+    int top = -1;
     ForEachPaperRow(page, blackLevel, distinction.margin, [&](int y, int from, int end) {
+        if (top < 0) top = y;
+        const auto row = static_cast<std::size_t>((y - top) / side * columns);
+        squares.resize(std::max(squares.size(), row + static_cast<std::size_t>(columns)));
         all += end - from;
         for (int x = FindPixel(ink.Row(y), from, end, true); x < end;) {
             const int runEnd = FindPixel(ink.Row(y), x, end, false);
             inked += runEnd - x;
+            for (; x < runEnd; ++x) ++squares[row + static_cast<std::size_t>(x / side)];
             x = FindPixel(ink.Row(y), runEnd, end, true);
         }
     });
-    return all && inked * 10000 <= all * distinction.inkRatio ? BlankPage : PageWithContent;
+    if (all == 0 || inked * 10000 > all * distinction.inkRatio) return PageWithContent;
+    const int rows = static_cast<int>(squares.size()) / columns;
+    WrittenSquares written(columns, rows);
+    for (int i = 0; i < rows * columns; ++i)
+        written.At(i % columns, i / columns) =
+            WrittenSquares::IsWritten(squares[static_cast<std::size_t>(i)], side);
+    written.RemoveStreaks();
+    return std::ranges::count(written.FindLines(), 1) > 0 ? PageWithContent : BlankPage;
 }
 
 // Each pixel is the mean of `factor` x `factor`.

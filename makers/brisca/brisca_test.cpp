@@ -259,6 +259,25 @@ TEST(BlackAndWhite, ALineOfTextIsPrintAndAStreakOfDustIsNone) {
     EXPECT_TRUE(QUORLIP(IsBlankPageEx2)(&page.described, &block));
 }
 
+// On the white backing of a feeder.
+TEST(BlackAndWhite, SmallColouredSheetsWithoutPrintAreBlank) {
+    const BlankPageBlock block{.countsInk = 0};
+    for (const int bits : {8, 24}) {
+        for (const int paper : {185, 170, 150, 135}) {
+            Image page(1700, 2200, bits);
+            std::ranges::fill(page.data, BYTE{254});
+            for (int y = 300; y < 1100; ++y)
+                std::fill_n(page.Row(y) + 200 * bits / 8, 1160 * bits / 8, static_cast<BYTE>(paper));
+            EXPECT_TRUE(QUORLIP(IsBlankPageEx2)(&page.described, &block)) << paper << ", " << bits << " bits";
+            for (int y = 600; y < 620; ++y)
+                for (int x = 400; x < 900; x += 12)
+                    std::fill_n(page.Row(y) + x * bits / 8, 4 * bits / 8, BYTE{30});
+            EXPECT_FALSE(QUORLIP(IsBlankPageEx2)(&page.described, &block))
+                << paper << ", " << bits << " bits";
+        }
+    }
+}
+
 TEST(TextDirection, IsSeenForEachQuarterTurn) {
     for (const sim::ImageKind kind :
          {sim::ImageKind::Lineart, sim::ImageKind::Grey, sim::ImageKind::Colour}) {

@@ -7,6 +7,7 @@
 #include "imaging/bits.h"
 #include "imaging/print_level.h"
 #include "imaging/row_bands.h"
+#include "imaging/written_squares.h"
 #include "platform/drawing/light.h"
 
 namespace {
@@ -108,8 +109,6 @@ void ThickenThinLines(const WritableRows& page) {
 
 namespace {
 
-constexpr int squaresPerInch = 6;
-
 // The dots of a row that are print.
 class PrintCounter {
   public:
@@ -138,7 +137,9 @@ class PrintCounter {
   private:
     static int FindLevel(const BriscaImage& image, const BlankPageBlock& block) {
         const bool isOwn = image.bitsPerSample == 1 || block.level != usualPrintLevel;
-        return isOwn ? static_cast<int>(block.level) : FindPrintLevel(image.Rows(), block.countsInk != 0);
+        return isOwn
+                   ? static_cast<int>(block.level)
+                   : FindPrintLevel(image.Rows(), static_cast<int>(image.xResolution), block.countsInk != 0);
     }
 
     const BriscaImage& image_;
@@ -146,85 +147,13 @@ class PrintCounter {
     const bool countsInk_;
 };
 
-// Squares of a page, each with print or without.
-class WrittenSquares {
-  public:
-    WrittenSquares(int columns, int rows)
-        : columns_(columns),
-          rows_(rows),
-          written_(static_cast<std::size_t>(columns) * static_cast<std::size_t>(rows)) {}
-
-    char& At(int column, int row) {
-        return written_[static_cast<std::size_t>(row) * static_cast<std::size_t>(columns_) +
-                        static_cast<std::size_t>(column)];
-    }
-
-    // Dust on the glass draws one from the top to the bottom of a page, which may lie on two columns.
-    void RemoveStreaks() {
-        constexpr int widest = 2;
-        const auto isFull = [&](int column) {
-            int count = 0;
-            for (int row = 0; row < rows_; ++row) count += At(column, row);
-            return count * 10 > rows_ * 9;
-        };
-        for (int first = 0, end = 0; first < columns_; first = end + 1) {
-            for (end = first; end < columns_ && isFull(end);) ++end;
-            if (end - first > widest) continue;
-            for (int column = first; column < end; ++column)
-                for (int row = 0; row < rows_; ++row) At(column, row) = 0;
-        }
-    }
-
-    // Lines of text count more than specks and punched holes, whichever way the page lies. A sheet may be smaller than
-    // the page, and what lies beside it as white as it is: so what is written counts against the part of the page that
-    // it takes up, as large as a cheque at least.
-    double Share() {
-        constexpr int shortestLine = 5, lineWeight = 4;
-        std::vector<char> isLine(written_.size());
-        const auto findLines = [&](int lines, int length, const auto& at) {
-            for (int line = 0; line < lines; ++line) {
-                for (int first = 0, end = 0; first < length; first = end + 1) {
-                    for (end = first; end < length && written_[at(line, end)];) ++end;
-                    for (int place = first; end - first >= shortestLine && place < end; ++place)
-                        isLine[at(line, place)] = 1;
-                }
-            }
-        };
-        const auto place = [&](int column, int row) {
-            return static_cast<std::size_t>(row * columns_ + column);
-        };
-        findLines(rows_, columns_, [&](int row, int column) { return place(column, row); });
-        findLines(columns_, rows_, place);
-        constexpr int chequeWidth = 6 * squaresPerInch, chequeLength = 11 * squaresPerInch / 4;
-        int sum = 0, left = columns_, right = 0, top = rows_, bottom = 0;
-        for (int row = 0; row < rows_; ++row) {
-            for (int column = 0; column < columns_; ++column) {
-                if (!At(column, row)) continue;
-                sum += isLine[place(column, row)] ? lineWeight : 1;
-                left = std::min(left, column), right = std::max(right, column + 1);
-                top = std::min(top, row), bottom = std::max(bottom, row + 1);
-            }
-        }
-        const int width = std::min(std::max(right - left, chequeWidth), columns_),
-                  length = std::min(std::max(bottom - top, chequeLength), rows_);
-        return static_cast<double>(sum) / (width * length);
-    }
-
-  private:
-    const int columns_, rows_;
-    std::vector<char> written_;
-};
-
 }  // namespace
 
-// Counted in squares as high as a line of text: what matters is how much is written, not how thick.
 double ShareOfPrint(const BriscaImage& image, const BlankPageBlock& block) {
-    constexpr int speck = 64;  // a square with less than 1/64 print has none
     const auto inner = [&](DWORD length) {
         return static_cast<int>(ULONGLONG{length} * block.innerArea / 100);
     };
-    const int square =
-        std::max(static_cast<int>(image.xResolution ? image.xResolution : 200) / squaresPerInch, 8);
+    const int square = WrittenSquares::Side(static_cast<int>(image.xResolution));
     const int width = inner(image.width), lines = inner(image.lines);
     const int left = (static_cast<int>(image.width) - width) / 2,
               top = (static_cast<int>(image.lines) - lines) / 2;
@@ -246,7 +175,7 @@ double ShareOfPrint(const BriscaImage& image, const BlankPageBlock& block) {
                         }
                         for (int column = 0; column < columns; ++column)
                             squares.At(column, row) =
-                                dots[static_cast<std::size_t>(column)] > square * square / speck;
+                                WrittenSquares::IsWritten(dots[static_cast<std::size_t>(column)], square);
                     }
                 });
     squares.RemoveStreaks();

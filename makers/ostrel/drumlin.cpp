@@ -139,7 +139,7 @@ int MakeLevels(Picture& picture, HipPage& page, const Camera& camera) {
                       size = rowBytes * static_cast<std::size_t>(piece.lines);
     if (image.countsInk) {
         const Part ink = CutOut(picture.Ink({}), piece, 0);
-        const int print = 255 - FindPrintLevel(ink.rows, true);
+        const int print = 255 - FindPrintLevel(ink.rows, image.resolution, true);
         image.ink = ShareOfPrint(picture, piece, camera, image.resolution, [&](int y, int from, int end) {
             const std::uint8_t* row = ink.rows.Row(y);
             int count = 0;

@@ -65,10 +65,10 @@ struct ScanPlan {
     bool SeesWholeSheet() const { return crops || straightens || hasMargin; }
     bool EndsWithPaper() const { return crops && !keepsSize; }  // however long that is
     // The computer makes the picture of what the scanner has seen.
-    bool HasFilters() const { return crops || straightens || removesBorder || isAutoColour; }
-    bool NeedsWholePages() const {
-        return HasFilters() || joinsSides || removesBlankPages || comesAsJpeg || turnsBacks;
+    bool HasFilters() const {
+        return crops || straightens || removesBorder || removesBlankPages || isAutoColour;
     }
+    bool NeedsWholePages() const { return HasFilters() || joinsSides || comesAsJpeg || turnsBacks; }
 };
 
 // What the computer makes of one of up to four pictures of a sheet.
