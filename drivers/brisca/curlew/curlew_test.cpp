@@ -415,7 +415,7 @@ TEST_F(Curlew, BlackAndWhiteIsAsDarkAsItsBrightnessSays) {
     }
 }
 
-// Half a letter with a line of text and, far below, a name that is signed with a thin pen.
+// Half a letter with a line of text and, far below, a name that is signed with a thin pen, and a page number.
 void DrawSigned(const char* path) {
     const std::unique_ptr<cairo_surface_t, void (*)(cairo_surface_t*)> paper(
         cairo_image_surface_create(CAIRO_FORMAT_RGB24, 2550, 1650), cairo_surface_destroy);
@@ -427,6 +427,8 @@ void DrawSigned(const char* path) {
     cairo_fill(pen.get());
     for (int x = 0; x < 500; x += 5) cairo_line_to(pen.get(), 1500 + x, 1300 + 60 * std::sin(x / 40.0));
     cairo_stroke(pen.get());
+    cairo_rectangle(pen.get(), 1250, 1560, 5, 30);  // a page number: 1
+    cairo_fill(pen.get());
     cairo_surface_write_to_png(paper.get(), LinuxPath(path).c_str());
 }
 

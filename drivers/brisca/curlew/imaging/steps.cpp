@@ -153,6 +153,11 @@ int CountPrint(const PageImage& image, const std::uint8_t* row, int first, int e
     return count;
 }
 
+RECT Union(const RECT& a, const RECT& b) {
+    return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right),
+            std::max(a.bottom, b.bottom)};
+}
+
 // How much is printed in each block of a page.
 struct Blocks {
     Blocks(const PageImage& image, int width, int lines)
@@ -170,8 +175,9 @@ struct Blocks {
     }
 
     // Blocks with a little print each, side by side, count when they have enough together, as text, a signature or ruled
-    // lines do. With the blocks around them.
-    RECT TakeContent(int enough, int little) {
+    // lines do, or when `isLetter` says so of their place. With the blocks around them.
+    template <typename IsLetter>
+    RECT TakeContent(int enough, int little, IsLetter isLetter) {
         std::vector<std::pair<int, int>> found;
         int together = 0;
         const auto take = [&](int column, int row) {
@@ -181,7 +187,7 @@ struct Blocks {
         };
         RECT content{columns, rows, 0, 0};
         for (int i = 0; i < columns * rows; ++i) {
-            RECT group = content;
+            RECT group{columns, rows, 0, 0};
             together = 0;
             take(i % columns, i / columns);
             while (!found.empty()) {
@@ -189,12 +195,11 @@ struct Blocks {
                 found.pop_back();
                 const RECT around{std::max(column - 1, 0), std::max(row - 1, 0),
                                   std::min(column + 2, columns), std::min(row + 2, rows)};
-                group = {std::min(group.left, around.left), std::min(group.top, around.top),
-                         std::max(group.right, around.right), std::max(group.bottom, around.bottom)};
+                group = Union(group, around);
                 for (LONG y = around.top; y < around.bottom; ++y)
                     for (LONG x = around.left; x < around.right; ++x) take(x, y);
             }
-            if (together >= enough) content = group;
+            if (together >= enough || (together > 0 && isLetter(group))) content = Union(content, group);
         }
         return content;
     }
@@ -206,7 +211,7 @@ struct Blocks {
 }  // namespace
 
 // Dust has less print than is enough, which is told for 300 dots an inch: the same letter has fewer dots where there are
-// fewer.
+// fewer. A page number alone has no more, but it is higher.
 void CropToContent(PageInWork& page) {
     if (!page.work.cropsToContent) return;
     const PageImage& image = page.image;
@@ -214,9 +219,21 @@ void CropToContent(PageInWork& page) {
               percent = ReadSetting("CropRate", 5);
     const double scale = page.work.dotsPerInch / 300.0,
                  enough = percent / 100.0 * width * lines * scale * scale;
+    const auto isLetter = [&](const RECT& blocks) {
+        constexpr double leastHeight = 1.8 / 25.4;
+        int height = 0, highest = 0;
+        for (int y = blocks.top * lines; y < std::min<int>(blocks.bottom * lines, image.lines); ++y) {
+            const int print = CountPrint(image, image.Row(y), blocks.left * width,
+                                         std::min<int>(blocks.right * width, image.width));
+            height = print > 0 ? height + 1 : 0;
+            highest = std::max(highest, height);
+        }
+        return highest > leastHeight * page.work.dotsPerInch;
+    };
     const auto [left, top, right, bottom] =
         Blocks(image, width, lines)
-            .TakeContent(static_cast<int>(std::ceil(enough)), static_cast<int>(std::ceil(enough / 4)));
+            .TakeContent(static_cast<int>(std::ceil(enough)), static_cast<int>(std::ceil(enough / 4)),
+                         isLetter);
     if (right <= left) return;
     page.image = Cut(std::move(page.image), left * width, top * lines,
                      std::min(right * width, image.width) - left * width,
