@@ -121,6 +121,8 @@ double FindPrintAngle(const PixelRows& page, int dotsPerInch, bool countsInk, Pr
     if (edges == PrintEdges::Lines && lines.clarity > beyondDoubt) return lines.degrees;
     const LineAngle uprights = FindAngle(print, dotsPerInch, true);
     const bool agree = std::abs(uprights.degrees - lines.degrees) < alike && uprights.clarity > clear;
+    if (agree && lines.degrees == 0 && lines.clarity > clear)
+        return 0;  // upright edges are too short to tell better
     const bool isUpright =
         agree && edges != PrintEdges::Both ? edges == PrintEdges::Uprights : uprights.clarity > lines.clarity;
     const LineAngle& angle = isUpright ? uprights : lines;
