@@ -106,7 +106,8 @@ void CScanSession::SetPaperSource(const std::string& name) {
     if (IsAnySource(name)) return;
     const PaperSourceRow* row = FindPaperSource(name);
     if (!row || !(GetPaperSourceBits() & row->bit)) throw CWkException(TEXT_NO_PAPER_SOURCE, name);
-    if (GetTag(tag::ScanType) != row->scanType) CheckResult(SetTag(tag::ScanType, row->scanType), name);
+    if (GetTag(tag::ScanType) != row->scanType)
+        SetPaper([&] { return SetTag(tag::ScanType, row->scanType); }, name);
 }
 
 std::vector<std::string> CScanSession::GetPaperSources() const {
@@ -162,8 +163,11 @@ std::string CScanSession::SetPaperSize(const std::string& name) {
     const std::string english = InEnglish(name);
     const auto isMeant = [&](const std::string& size) { return EqualNoCase(InEnglish(size), english); };
     const auto choose = [&](const std::string& size) {
-        CheckResult(driver_.record.Send(message::SetText, tag::PageSize, size.c_str()), name);
+        SetPaper([&] { return driver_.record.Send(message::SetText, tag::PageSize, size.c_str()); }, name);
         return InEnglish(size);
+    };
+    const auto measure = [&](const PaperAxis& axis, LONG length) {
+        SetPaper([&] { return SetTag(axis.size, Limit(axis, ToPixels(axis, length))); }, name);
     };
     const auto names = GetChoiceTexts(tag::PageSize);
     if (const auto listed = std::ranges::find_if(names, isMeant); listed != names.end())
@@ -172,7 +176,7 @@ std::string CScanSession::SetPaperSize(const std::string& name) {
     const auto size = std::ranges::find_if(paperSizes, isMeant, &PaperSize::name);
     if (size == std::end(paperSizes)) throw CWkException(TEXT_PROPERTY_REFUSED, "PAPERSIZE");
     if (names.empty()) {
-        CheckResult(SetTag(across.size, Limit(across, ToPixels(across, size->width))), name);
+        measure(across, size->width);
     } else {
         const PaperSize* page = &paperSizes[0];
         for (const PaperSize& other : paperSizes) {
@@ -183,7 +187,7 @@ std::string CScanSession::SetPaperSize(const std::string& name) {
         }
         choose(Translated(page->name));
     }
-    if (size->length) CheckResult(SetTag(along.size, Limit(along, ToPixels(along, size->length))), name);
+    if (size->length) measure(along, size->length);
     return size->name;
 }
 
@@ -207,6 +211,13 @@ Paper CScanSession::ChosenPaper() const {
     return {source ? EnglishText(source->name) : "", InEnglish(GetPaperSize())};
 }
 
+// A driver is left alone while it scans: what is chosen then counts from the next scan on.
+void CScanSession::SetPaper(const std::function<ResultWord()>& set, const std::string& name) {
+    if (isScanning) return;
+    isOnLoan_ = true;
+    CheckResult(set(), name);
+}
+
 // What holds already isn't set again: that would undo the area that the user has chosen on it.
 void CScanSession::UsePaper(const Paper& paper) {
     SetPaperSource(paper.source);
@@ -216,10 +227,11 @@ void CScanSession::UsePaper(const Paper& paper) {
 
 // What a settings file wants is of no concern to other programs.
 Paper CScanSession::ChoosePaper(Paper paper) {
-    ReadSettings();
+    if (!isScanning && isOnLoan_) ReadSettings();
     SetPaperSource(paper.source);
     if (!paper.size.empty()) paper.size = SetPaperSize(paper.size);
-    driver_.record.Send(message::WriteSettings, 0, settingsFile);
+    if (!isScanning) driver_.record.Send(message::WriteSettings, 0, settingsFile);
+    isOnLoan_ &= isScanning;
     const PaperSourceRow* source = FindPaperSource(paper.source);
     if (source) paper.source = EnglishText(source->name);
     return paper;

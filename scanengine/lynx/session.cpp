@@ -177,6 +177,7 @@ bool CScanSession::IsSupportedFormat() const {
 }
 
 void CScanSession::SaveSettings() {
+    isOnLoan_ = false;
     CheckResult(driver_.record.Send(message::WriteSettings, 0, settingsFile), settingsFile);
 }
 

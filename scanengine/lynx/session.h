@@ -98,6 +98,7 @@ class CScanSession {
     void UsePaper(const Paper& paper);  // throws for what this scanner hasn't got
     // For other programs, too, where the user may write his settings. Answers it in English.
     Paper ChoosePaper(Paper paper);
+    bool isScanning = false;
 
   private:
     void LoadDriver();
@@ -111,6 +112,7 @@ class CScanSession {
     bool IsAnySource(const std::string& name) const;
     void SetPaperSource(const std::string& name);
     std::string SetPaperSize(const std::string& name);
+    void SetPaper(const std::function<ResultWord()>& set, const std::string& name);
     Paper ChosenPaper() const;
 
     bool ShowSourceDialog(HWND owner);
@@ -133,6 +135,7 @@ class CScanSession {
     const bool writesRawPages_;  // by the user's settings: the engine doesn't compress
     std::string scannerName_;    // of the loaded driver
     OpenModule driver_;
+    bool isOnLoan_ = false;         // the driver's paper is this control's, and not the user's own setting
     std::optional<LONG> scanType_;  // of the last scan, whatever is chosen meanwhile
     LONG lastWindow_ = 0;           // the last picture that it takes of a sheet
     bool hasStack_ = false;         // it has brought a page, and not come to its end

@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "platform/system/files.h"
+#include "platform/system/meanwhile.h"
 #include "platform/system/paths.h"
 #include "platform/window/dialog.h"
 
@@ -46,6 +47,7 @@ void CScanWorker::RunScan(const ScanOrder& order, int stopsBefore) {
     try {
         Prepare(order, order.folder);
         hasBegun = true;
+        const Meanwhile scanning(session_->isScanning, true);
         ScanBatch(order, stopsBefore, delivery);
     } catch (...) {
         failure = CaughtException();
@@ -120,6 +122,7 @@ ComPtr<IWkPage> CScanWorker::ScanAndWait(const ScanOrder& order, const std::stri
             try {
                 Prepare(order, std::filesystem::path(page.fileName).parent_path());
                 takesSheets = session_->TakesSheets();
+                const Meanwhile scanning(session_->isScanning, true);
                 ScanSinglePage(stopsBefore, page);
             } catch (...) {
                 // The page that nobody waits for any more may still come: it isn't the next one.
