@@ -53,11 +53,11 @@ void PageReader::StartScan(Ask ask) {
 }
 
 void PageReader::BeginScan(Search& search) {
-    claim_.Hold(driver_.Device());
+    claim_.Hold(driver_.Device().Place());
     try {
         StartThread(search.ask);
     } catch (...) {
-        claim_.Rest();
+        ReleaseUnlessFed();
         throw;
     }
     state_ = State::Scanning;
@@ -81,6 +81,7 @@ bool PageReader::SearchOn(Search& search) {
     switch (message->GetType()) {
         case SDK_MSG_WINDOW_START:
             state_ = State::PageOpen;
+            hasSheet_ = !driver_.Scan().IsFlatbed();
             ForgetNoPage();  // the back of this sheet may be next
             return false;
         case SDK_MSG_NEXTPAGE: return true;
@@ -259,8 +260,8 @@ void PageReader::EndPage() {
 
 void PageReader::EndScan() {
     driver_.Scan().Join();
-    claim_.Rest();
     state_ = State::Idle;
+    ReleaseUnlessFed();
     ++endedScans_;
     driver_.ResetWindow();
 }
@@ -307,10 +308,16 @@ void PageReader::Flush() {
 
 void PageReader::ClaimScanner() {
     claim_.Release();
-    claim_.Hold(driver_.Device());
+    claim_.Hold(driver_.Device().Place());
+}
+
+// Before its first sheet there is no stack.
+void PageReader::ReleaseUnlessFed() {
+    if (!hasSheet_) claim_.Release();
 }
 
 void PageReader::EndStack() {
+    hasSheet_ = false;
     claim_.Release();
     if (std::exchange(hasStack_, false)) driver_.OnStackEnd();
 }

@@ -22,7 +22,7 @@
 #include <span>
 #include <utility>
 
-#include "kit/driver/stack_claim.h"
+#include "kit/device/stack_claim.h"
 #include "kit/scan/messages.h"
 #include "kit/settings/choice.h"
 #include "runtime/protocol.h"
@@ -84,6 +84,7 @@ class PageReader {
     void EndPage();
     void EndScan();
     void StopScan();
+    void ReleaseUnlessFed();
     void EndStack();
     void LeavePage(int code);
     [[noreturn]] void FailUnexpected(SDKMsgPtr message);
@@ -103,6 +104,7 @@ class PageReader {
     SDKDriverBaseC& driver_;
     State state_ = State::Idle;
     bool hasStack_ = false;
+    bool hasSheet_ = false;  // of the feeder's
     StackClaim claim_;
     SDKMsgPtr current_;     // data or an error, being handed out
     std::size_t used_ = 0;  // bytes of it

@@ -368,7 +368,7 @@ TEST(ScanThread, ReadersGoOnBehindPagesThatAreLeftOut) {
     EXPECT_EQ(read(reader), error::NoPage) << "the same page lies there still";
 }
 
-TEST(ScanThread, AScannerIsSoonFreeWhenItsScanDoesntBegin) {
+TEST(ScanThread, AScannerIsFreeWhenItsScanDoesntBegin) {
     struct PlacedC : SDKDevC {
         std::string Place() const override { return "of the test"; }
     } device;
@@ -378,14 +378,9 @@ TEST(ScanThread, AScannerIsSoonFreeWhenItsScanDoesntBegin) {
         void PrepareScan() override { throw error::BadParameter; }
         SDKDevC& device;
     } driver(device);
-    testclock::SetSpeed(100);
     PageReader reader(driver);
     EXPECT_THROW(reader.StartScan(PageReader::Ask::FirstPage), int);
-    StackClaim other;
-    EXPECT_THROW(other.Hold(device), int) << "its application may set it right and go on";
-    Sleep(10'000);
-    EXPECT_NO_THROW(other.Hold(device));
-    testclock::Restore();
+    EXPECT_NO_THROW(StackClaim().Hold(device.Place()));
 }
 
 TEST(ScanThread, PagesPassStagesAndAFailingStageSaysSo) {
