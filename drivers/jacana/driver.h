@@ -139,8 +139,9 @@ class JacanaDriverC final : public SDKDriverBaseC {
     EndorserMode GetEndorserMode();
     void SendEndorserSetup();
     TagLong GetEndorserOffset();
-    void SendEndorserText(bool isBlank);
-    void CountImprint();
+    enum class Imprint { OnNextSheet, OnThisSheet, None };
+    void SendEndorserText(Imprint imprint);
+    void CountImprint(const std::function<void()>& print);
 
     JacanaDeviceC device_;
     std::vector<CapabilityRow> models_ = JacanaModels(simulatedFeeder);

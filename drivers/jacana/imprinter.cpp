@@ -1,5 +1,6 @@
 // The endorser prints a line of text with a counter on each sheet.
 #include <algorithm>
+#include <cmath>
 
 #include "drivers/jacana/driver.h"
 #include "kit/device/imprint_text.h"
@@ -58,10 +59,13 @@ std::string JacanaDriverC::GetEndorserText() {
     const std::string format = GetTagByName("EndorserString").GetAscii();
     if (format.empty()) return {};
     ImprintText text(elements);
-    text.value = static_cast<int>(GetTagByName("EndorserIncStart").FetchLong());  // may have left its range
-    if (text.value < 0 || !text.Parse(format)) throw error::InvalidEndorserText;
+    text.value = static_cast<int>(GetTagLong("EndorserIncStart"));
+    if (!text.Parse(format)) throw error::InvalidEndorserText;
+    for (const ImprintText::Item& item : text.Items())  // which have room for the last digits
+        if (item.Kind() == ImprintElement::Counter && item.width)
+            text.value %= static_cast<int>(std::pow(10, item.width));
     const auto line = text.Render(1024);
-    if (!line) throw error::InvalidEndorserText;  // the counter has outgrown its digits
+    if (!line) throw error::InvalidEndorserText;
     if (LettersOf(*line).size() > longestText) throw error::EndorserTextTooLong;
     return *line;
 }
@@ -99,10 +103,10 @@ TagLong JacanaDriverC::GetEndorserOffset() {
 }
 
 // An invalid text leaves the sheet blank, and the scan ends.
-void JacanaDriverC::SendEndorserText(bool isBlank) {
+void JacanaDriverC::SendEndorserText(Imprint imprint) {
     std::string text;
     int failure = 0;
-    if (!isBlank) {
+    if (imprint != Imprint::None) {
         try {
             text = GetEndorserText();
         } catch (int code) {
@@ -114,14 +118,22 @@ void JacanaDriverC::SendEndorserText(bool isBlank) {
     const std::vector<std::uint8_t> letters = LettersOf(text);
     GetTagByName("LastpageEndorser")
         .SetAscii(Narrow(Widen({reinterpret_cast<const char*>(letters.data()), letters.size()}, western)));
-    device_.SendCmdWrite(SendCDB(EndorserText, static_cast<int>(letters.size())), letters);
+    const auto send = [&] {
+        device_.SendCmdWrite(SendCDB(EndorserText, static_cast<int>(letters.size())), letters);
+    };
+    if (hasPrinted_ && imprint == Imprint::OnThisSheet)
+        CountImprint(send);
+    else
+        send();
     if (failure) throw failure;
 }
 
-// The sheet is there: ink and number are used up.
-void JacanaDriverC::CountImprint() {
+// Ink and a number are used up. At its end, the counter turns over.
+void JacanaDriverC::CountImprint(const std::function<void()>& print) {
+    constexpr TagLong numbers = 1'000'000'000;
+    const TagLong next = GetTagLong("EndorserIncStart") + GetTagLong("EndorserIncStep");
+    Numbers().Use((next + numbers) % numbers, print);
     printedCharacters_ += static_cast<int>(LettersOf(GetTagByName("LastpageEndorser").GetAscii()).size());
-    Numbers().Use(GetTagByName("EndorserIncStart").FetchLong() + GetTagLong("EndorserIncStep"));
 }
 
 // The application wants to know before a scan whether the text can be printed.
@@ -132,7 +144,7 @@ ResultWord JacanaDriverC::DownloadEndorser(LPARAM) {
     Reserve();
     const int failure = CatchError([&] {
         SendEndorserSetup();
-        SendEndorserText(false);
+        SendEndorserText(Imprint::OnNextSheet);
     });
     Release();
     if (failure) throw failure;

@@ -450,16 +450,22 @@ TEST_F(Jacana, SheetsCarryTheImprint) {
         EXPECT_THAT(host->ScanAll(), SizeIs(1)) << host->ErrorText(host->end);
         EXPECT_THAT(scanner->Printed().back(), testing::EndsWith(number));
     }
-    host->Set(numberStep, -1);
-    for (const int when : {behindGoodScans, 0}) {
-        host->Set(printer, when);
-        host->Set(firstNumber, 1);
-        Choose(Front, ImageKind::Lineart, "letter*3");
-        EXPECT_THAT(host->ScanAll(), SizeIs(2)) << "there is no number below 0";
-        EXPECT_EQ(host->ErrorText(host->end), "The endorser text is invalid.");
-        EXPECT_EQ(scanner->SheetsLeft(), 1u);
+    const struct {
+        const char* text;
+        int first, step;
+        const char* last;
+    } ends[] = {{"%S", 0, -1, "999999999"}, {"%S", 999'999'999, 1, "0"}, {"%04S", 9999, 1, "0000"}};
+    for (const auto& [text, first, step, last] : ends) {
+        for (const int when : {behindGoodScans, 0}) {
+            host->Set(endorserText, text);
+            host->Set(printer, when);
+            host->Set(firstNumber, first);
+            host->Set(numberStep, step);
+            Choose(Front, ImageKind::Lineart, "letter*2");
+            EXPECT_THAT(host->ScanAll(), SizeIs(2)) << host->ErrorText(host->end);
+            EXPECT_EQ(scanner->Printed().back(), last);
+        }
     }
-    host->Set(firstNumber, 1);
 
     const std::pair<std::string, const char*> wrong[] = {
         {std::string(41, 'x'), "The endorser text contains too many characters."},

@@ -20,7 +20,7 @@ void JacanaDriverC::DevStartWindow() {
         hasSheet_ = hasPrinted_ = false;
         if (isStopping_) throw error::NoPage;
         const EndorserMode mode = GetEndorserMode();
-        if (mode == EndorserMode::BeforeScan) SendEndorserText(false);
+        if (mode == EndorserMode::BeforeScan) SendEndorserText(Imprint::OnNextSheet);
         if (mode == EndorserMode::AfterGoodScan) GetEndorserText();  // a fault is told before the sheet moves
         hasSheet_ = true;
         if (MeasuresSheets() && !isMeasured_) {
@@ -41,8 +41,11 @@ void JacanaDriverC::DevStartWindow() {
     mostCoded_ = isFixed && compression == group4 ? compressedAtWorst * bytes : 0;
     coded_.clear();
     first_.reset();
-    ReadScanned(first_);  // feeds the sheet, which may go wrong: then no page has begun yet
-    if (Scan().IsSheetStart() && hasPrinted_) CountImprint();
+    const auto read = [&] { ReadScanned(first_); };  // feeds the sheet
+    if (Scan().IsSheetStart() && hasPrinted_)
+        CountImprint(read);
+    else
+        read();
 }
 
 void JacanaDriverC::SendWindowTags() {
@@ -179,8 +182,7 @@ void JacanaDriverC::DevEndWindow() {
     const bool isLastSide = !Scan().IsDuplex() || !Scan().IsSheetStart();
     if (!isLastSide || !hasSheet_ || feederIsEmpty_) return;  // the number is for the next sheet
     if (GetEndorserMode() != EndorserMode::AfterGoodScan) return;
-    SendEndorserText(!isGood_);
-    if (hasPrinted_) CountImprint();
+    SendEndorserText(isGood_ ? Imprint::OnThisSheet : Imprint::None);
 }
 
 void JacanaDriverC::DevEndBatch() {
