@@ -60,7 +60,10 @@ void OstrelFeederC::AwaitHeader(SDKCmdC& header, std::optional<TagLong> timeout,
         } else {
             const bool isOver = deadline.Passed() || Scan().IsStopRequested();
             if (code == error::NoMoreImages || (code == error::NoPage && isOver)) EndOfJob();
-            if (code != error::NoPage) throw code;
+            if (code != error::NoPage) {
+                if (!device_.HasDoneNothing()) CountLostSheet();
+                throw code;
+            }
         }
         Scan().Pause(pause);
     }
@@ -79,6 +82,11 @@ std::size_t OstrelFeederC::Receive(std::span<std::uint8_t> room, const SDKMsgDat
     const std::size_t received = room.size() - std::min(device_.MissingBytes(), room.size());
     bytesLeft_ = isEnd ? 0 : bytesLeft_ - received;
     return received;
+}
+
+// One without a header may have its number all the same.
+void OstrelFeederC::CountLostSheet() {
+    if (Scan().IsSheetStart() && Prints()) CountSheet(Number("ImprinterInitialValue"));
 }
 
 void OstrelFeederC::CountSheet(std::uint32_t number) {

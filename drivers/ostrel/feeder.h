@@ -72,6 +72,7 @@ class OstrelFeederC : public OstrelDriverC {
     void EndJob();                        // once a job. Sheets that are on their way still come
 
     void CountSheet(std::uint32_t number);  // as its header tells
+    void CountLostSheet();
 
     // The next bytes of the picture. Answers how many have come: the scanner may give less than there is room for.
     std::size_t Receive(std::span<std::uint8_t> room, const SDKMsgDataC::Buffer& owner);

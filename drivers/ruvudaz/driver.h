@@ -203,6 +203,8 @@ class RuvudazDriverC : public SDKDriverBaseC {
     void SetUpImprinter();
     void SendImprinterText();
     void WarnOfInk();
+    bool Prints();
+    void CountImprint(const std::function<void()>& print);
     void PostImprint();
 
     // window.cpp

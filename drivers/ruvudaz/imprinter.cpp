@@ -96,15 +96,22 @@ void RuvudazDriverC::SendImprinterText() {
     device_.SendCmdWriteBlock(SendCDB(ImprinterData, static_cast<int>(length)), data, length);
 }
 
-// ---- With each page: what stands on the sheet
+// ---- With each sheet
 
+bool RuvudazDriverC::Prints() {
+    return IsOn("EndorserStringEnable") && !IsFlatbed() &&
+           CheckEndorserText(GetTagByName("EndorserString").GetAscii()).IsValid();
+}
+
+void RuvudazDriverC::CountImprint(const std::function<void()>& print) {
+    imprintCount_ = static_cast<int>(GetTagLong("EndorserIncStart"));
+    Numbers().Use(WrapCounter(imprintCount_ + static_cast<int>(GetTagLong("EndorserIncStep"))), print);
+}
+
+// What stands on it.
 void RuvudazDriverC::PostImprint() {
-    std::string text = IsOn("EndorserStringEnable") ? GetTagByName("EndorserString").GetAscii() : "";
-    if (!CheckEndorserText(text).IsValid()) return;  // nothing was printed
-    if (Scan().IsSheetStart()) {
-        imprintCount_ = static_cast<int>(GetTagLong("EndorserIncStart"));
-        Numbers().Use(WrapCounter(imprintCount_ + static_cast<int>(GetTagLong("EndorserIncStep"))));
-    }
+    if (!Prints()) return;
+    std::string text = GetTagByName("EndorserString").GetAscii();
     PutTag(tag::NextNumber, imprintCount_);
     if (const std::size_t place = text.find('%'); place != std::string::npos)
         text.replace(place, text.find_first_not_of('%', place) - place, std::to_string(imprintCount_));

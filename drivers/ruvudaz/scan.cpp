@@ -32,7 +32,10 @@ void RuvudazDriverC::DevStartWindow() {
         SendWindow();
         SendToneTables();
     }
-    StartScanner();
+    if (Prints())
+        CountImprint([this] { StartScanner(); });
+    else
+        StartScanner();
     needsWindow_ = false;
     pageTimeout_.emplace(device_, 60000);
     if (sheet_.isSeparator) HandleSeparator();

@@ -239,6 +239,7 @@ class WendrelDriverC : public SDKDriverBaseC {
     // imprinter.cpp
     void BeginImprint();
     void CountImprint();
+    void ExpectSheet(bool mayCome);
     bool CountsOnBehindStack();
     void SetClock();
 

@@ -44,11 +44,16 @@ void WendrelDriverC::BeginImprint() {
 }
 
 void WendrelDriverC::CountImprint() {
-    constexpr int numbers = 10'000'000;  // that the imprinter has digits for
     imprint_.next += static_cast<int>(GetTagLong("ImprinterStep"));
+    ExpectSheet(run_.sheetsLeft != 0 && !IsHandFed());
+}
+
+// One that comes has its number before anybody hears of it.
+void WendrelDriverC::ExpectSheet(bool mayCome) {
+    constexpr int numbers = 10'000'000;  // that the imprinter has digits for
     if (!CountsOnBehindStack()) return;
     imprint_.start = imprint_.next % numbers;
-    Numbers().Use(imprint_.start);
+    Numbers().Use((imprint_.next + (mayCome ? GetTagLong("ImprinterStep") : 0)) % numbers);
 }
 
 bool WendrelDriverC::CountsOnBehindStack() {

@@ -15,8 +15,8 @@ void WendrelDriverC::DevStartWindow() {
     EndWaitIfUnwanted();
     if ((run_.awaitsSheet && LooksForSheets()) || MeasuresEachSheet()) AwaitSheet();
     if (run_.sheetsLeft == 0) SetUp();
-    StartScanner();
     if (run_.failure != 0) throw run_.failure;
+    StartScanner();
     AwaitData();
     BeginSheet();
     if (run_.sheetsLeft != allSheets) --run_.sheetsLeft;
@@ -37,7 +37,14 @@ void WendrelDriverC::SendWindowTags() {
 
 void WendrelDriverC::StartScanner() {
     run_.awaitsSheet = false;
-    if (std::exchange(run_.isScanDue, false)) device_.SendCmd(ScanCDB());
+    ExpectSheet(true);
+    if (!std::exchange(run_.isScanDue, false)) return;
+    try {
+        device_.SendCmd(ScanCDB());
+    } catch (int) {
+        if (device_.HasDoneNothing()) ExpectSheet(false);
+        throw;
+    }
 }
 
 // Somebody feeds a sheet by hand, and the scanner can't wait for it, or has to know its size before it draws it in.
@@ -69,6 +76,7 @@ void WendrelDriverC::AwaitData() {
             device_.SendCmdReadBlock(command, status);
             if (status.FilledDataBuffer != 0) return;
         } catch (int code) {
+            if (code == error::NoPage || code == error::ScannerStopped) ExpectSheet(false);
             if (!AwaitsNextSheet(code))
                 throw code == error::ScannerStopped && Scan().IsStopRequested() ? error::NoPage : code;
             if (LooksForSheets())
@@ -94,6 +102,7 @@ bool WendrelDriverC::AwaitsNextSheet(int code) {
 void WendrelDriverC::EndWaitIfUnwanted() {
     const bool isCancelled = Scan().IsCancelled(), isPaperStill = IsHandFed() || run_.sheetsLeft == 0;
     if (!isCancelled && !(isPaperStill && Scan().IsStopRequested())) return;
+    if (IsHandFed()) ExpectSheet(false);
     device_.ForgetWindows();
     throw isCancelled ? error::Cancelled : error::NoPage;
 }
@@ -115,8 +124,6 @@ bool WendrelDriverC::IsSheetInside() {
 }
 
 void WendrelDriverC::DevEndBatch() {
-    const bool mayHaveFedNext = Scan().IsCancelled() && run_.sheetsLeft != 0;
-    if (mayHaveFedNext) CountImprint();  // that sheet has its number already
     DropRest();
 }
 

@@ -108,6 +108,9 @@ TEST_P(HandFed, NobodyWaitsAnyLongerOnceTheScanIsCancelled) {
     host->Set(tag::ManualTimeout, patience);
     scanner->TakePaperOut();
     testclock::Advance(1000);
+    host->Set(setting::ImprintText, "#");
+    host->Load({{"ImprinterAutoIncrement", "0"}});
+    const LONG nextNumber = host->Get(setting::ImprintStart);
     const auto breakOff = +[] { return error::Cancelled; };
     host->driver.Send(message::SetLong, tag::YieldProcedure, reinterpret_cast<LPARAM>(breakOff));
     const DWORD start = GetTickCount();
@@ -116,6 +119,7 @@ TEST_P(HandFed, NobodyWaitsAnyLongerOnceTheScanIsCancelled) {
     EXPECT_EQ(host->end, error::Cancelled);
     host->driver.Send(message::Flush);
     EXPECT_LT(GetTickCount() - start, patience * 1000 / 2u);
+    EXPECT_EQ(host->Get(setting::ImprintStart), nextNumber) << "No sheet has had it.";
     host->driver.Send(message::SetLong, tag::YieldProcedure, LPARAM{0});
     EXPECT_EQ(CountPages("letter"), 1u) << host->ErrorText(host->end);
 }

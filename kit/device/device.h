@@ -75,6 +75,9 @@ class SDKDevC {
     // Every command passes here when it has ended; `status` is null when it never began. Throws what went wrong.
     virtual int CheckStatus(int code, const CommandStatus* status);
 
+    // The scanner hasn't done what the last command wanted: it was busy, or had something else to say.
+    virtual bool HasDoneNothing() const { return false; }
+
     virtual DWORD GetTransportVersion() const { return 0; }
     virtual void SaveAddress() {}
     virtual void RestoreAddress() {}

@@ -441,6 +441,12 @@ void SDKScsiC::GetSense(SDKCmdC& block) const {
     block.Dump(4);
 }
 
+bool SDKScsiC::HasDoneNothing() const {
+    constexpr int senseKey = 2, notReady = 2, unitAttention = 6;
+    const int key = sense_[senseKey] & 0x0F;
+    return key == notReady || key == unitAttention || HasRefused();
+}
+
 std::size_t SDKScsiC::MissingBytes() const {
     scsi::SenseData sense;
     std::copy_n(sense_.begin(), sense.GetLength(), sense.GetBuffer());

@@ -84,6 +84,7 @@ class SDKScsiC : public SDKDevC {
 
     // What the scanner reported about the last command that failed, as much as fits into the block.
     void GetSense(SDKCmdC& block) const;
+    bool HasDoneNothing() const override;
     void SetSenseLength(int bytes);  // how much of it is captured: 14 unless set, 64 at most
     // By how much the last read was shorter than asked for. Most scanners end a page with such a read and report it as
     // an error; others give what they have at the moment and call it good.

@@ -80,6 +80,18 @@ void SheetCounter::Use(TagLong next) {
     if (Store(place, next)) count.unwritten.reset();
 }
 
+void SheetCounter::Use(TagLong next, const std::function<void()>& print) {
+    const TagLong before = driver_.GetTag(tag::NextNumber).FetchLong();
+    Use(next);
+    try {
+        print();
+    } catch (int code) {
+        const bool isNone = code == error::NoPage || code == error::Cancelled;
+        if (isNone || driver_.Device().HasDoneNothing()) Use(before);
+        throw;
+    }
+}
+
 // What nobody has set is only written where it is missing: another program may be counting on.
 void SheetCounter::WriteWishes() {
     SDKTagBaseC* setting = driver_.FindTag(tag::NextNumber);

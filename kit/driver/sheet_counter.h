@@ -10,6 +10,7 @@
 // that number. From then on the count holds, whatever older wish comes back.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <mutex>
 #include <optional>
@@ -29,6 +30,8 @@ class SheetCounter {
 
     // For the scan's hooks: sheets may have the numbers before this one. On disk at once, for whoever scans next.
     void Use(TagLong next);
+    // ... as soon as `print` begins, whatever becomes of it, unless the scanner refuses or there is no sheet.
+    void Use(TagLong next, const std::function<void()>& print);
     void EnsureKept();  // throws error::WriteFailed when that didn't work, and still doesn't
 
     void WriteWishes();  // with the other settings; throws error::WriteFailed

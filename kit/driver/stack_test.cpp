@@ -723,6 +723,49 @@ TEST_F(Numbers, ThatCantBeKeptAreTold) {
     }
 }
 
+// The sheet at hand, and one that was fed ahead, may have their numbers already.
+TEST_F(Numbers, StandOnOneSheetWhateverGoesWrong) {
+    if (!Begin() || sample.countsAnew) return;
+    constexpr int detects = 5048, byThickness = 5318, stops = 5422;
+    for (const int setting : {detects, byThickness, stops}) host->Set(setting, 1);
+    Print(*host);
+    const std::vector<int> heard = scanner->Received();
+    const std::set<int> commands(heard.begin(), heard.end());
+
+    struct Fault {
+        std::string name;
+        std::function<void()> happens;
+    };
+    std::vector<Fault> faults = {
+        {"a jam", [] { scanner->FailPage(2, sim::Trouble::Jam); }},
+        {"two sheets at once", [] { scanner->FailPage(2, sim::Trouble::DoubleFeed); }},
+        {"a pulled cable", [] { scanner->UnplugAfter(50'000); }},
+    };
+    const sim::Sense busy{2, 4, 1};
+    for (const int command : commands)
+        for (const int behind : {0, 2, 5})
+            faults.push_back(
+                {"command " + std::to_string(command) + " refused behind " + std::to_string(behind),
+                 [=] { scanner->AnswerWith(command, busy, 1, behind); }});
+
+    for (const LONG ahead : {-1, 0}) {
+        host->ScanAhead(ahead);
+        for (const auto& [name, happens] : faults) {
+            const std::size_t before = scanner->Printed().size();
+            Refill("cheque*3");
+            happens();
+            host->ScanAll();
+            scanner->PlugIn();
+            for (const int command : commands) scanner->AnswerWith(command, busy, 0);
+            Print(*host);
+            const std::vector<std::string> lines = scanner->Printed();
+            EXPECT_GE(lines.size(), before + 2) << name;
+            for (std::size_t i = before; i < lines.size(); ++i)
+                EXPECT_GT(NumberIn(lines[i]), NumberIn(lines[i - 1])) << name << (ahead ? "" : ", ahead");
+        }
+    }
+}
+
 // No two sheets have one number, and the next program goes on where the last one ended. Some imprinters begin anew with each
 // stack, but for no other reason.
 TEST_F(Numbers, Count) {

@@ -386,6 +386,13 @@ TEST_F(Dunlin, WhoKeepsTheImprintersNumbersHimselfLeavesNoneOut) {
     EXPECT_EQ(Printed().back(), "No 43");
     EXPECT_EQ(host->Get(lastPage), 43);
     EXPECT_EQ(nextNumber(), "44");
+
+    host->Set(setting::ImprintText, "");
+    PutPaper("letter*2");
+    EXPECT_THAT(host->ScanAll(), SizeIs(2)) << host->ErrorText(host->end);
+    EXPECT_EQ(nextNumber(), "44") << "Nothing was printed.";
+    host->driver.Send(message::SetCounters, 0, reinterpret_cast<LPARAM>("100"));
+    EXPECT_EQ(nextNumber(), "100");
 }
 
 // ---- Trouble

@@ -47,7 +47,9 @@ void GodwitDriverC::DevStartWindow() {
 }
 
 void GodwitDriverC::OnDoubleFeed() {
-    if (IsOn("DFAction")) EndOfJob(error::DoubleFeed);
+    if (!IsOn("DFAction")) return;
+    CountLostSheet();
+    EndOfJob(error::DoubleFeed);
 }
 
 // What patch sheets have switched stays so from one sheet to the next, even if each is a job of its own.
