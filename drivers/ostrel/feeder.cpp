@@ -10,6 +10,12 @@ void OstrelFeederC::Inquire(SDKCmdC& identity, std::size_t length) {
     device_.SendCmdReadBlock(ostrel::InquiryCDB(static_cast<int>(length)), identity);
 }
 
+void OstrelFeederC::SetClock() {
+    SYSTEMTIME now;
+    GetLocalTime(&now);
+    items_.SetClock("LC", now);
+}
+
 void OstrelFeederC::ClearScanner() {
     jobHasEnded_ = true;
     CatchError([&] {

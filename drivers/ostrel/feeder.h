@@ -67,6 +67,7 @@ class OstrelFeederC : public OstrelDriverC {
     virtual void OnDoubleFeed() = 0;  // the sheet's header comes next
     [[noreturn]] virtual void EndOfJob(int code = error::NoPage);
 
+    void SetClock();                      // which the imprinter reads; switched off, the scanner forgets it
     void ClearScanner();                  // whatever became of the job before
     void BeginJob(bool startsTransport);  // the scanner is ready for it
     void EndJob();                        // once a job. Sheets that are on their way still come

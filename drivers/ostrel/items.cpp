@@ -39,7 +39,7 @@ void ScannerItems::SetClock(std::string_view item, const SYSTEMTIME& time) {
     clock.Month = time.wMonth;
     clock.Day = time.wDay;
     clock.Year = time.wYear;
-    Send(item, clock);
+    device_.Understands([&] { Send(item, clock); });
 }
 
 }  // namespace ostrel

@@ -93,18 +93,13 @@ void DunlinDriverC::OnStart() {
     if (device_.IsNoDevice()) return;
     WaitUntilReady();
     items_.Order("GX");
-    SetClocks();
-    items_.Order("CB");
-    device_.Understands([&] { ReadSerialNumber(); });  // one that has none scans all the same
-    ReadHopper();
-}
-
-void DunlinDriverC::SetClocks() {
     SYSTEMTIME now;
     GetSystemTime(&now);
     items_.SetClock("GT", now);
-    GetLocalTime(&now);
-    items_.SetClock("LC", now);
+    SetClock();
+    items_.Order("CB");
+    device_.Understands([&] { ReadSerialNumber(); });  // one that has none scans all the same
+    ReadHopper();
 }
 
 void DunlinDriverC::ReadSerialNumber() {

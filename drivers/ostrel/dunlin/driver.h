@@ -80,7 +80,6 @@ class DunlinDriverC final : public OstrelFeederC {
   private:
     // device_open.cpp
     bool SeesColour();
-    void SetClocks();
     void ReadSerialNumber();
     void ReadHopper();
 

@@ -7,6 +7,7 @@ void DunlinDriverC::DevStartBatch() {
     TellFault();
     WaitUntilReady();
     ClearScanner();
+    if (Prints()) SetClock();
     SendColourTables();
     CheckIdentity();
     SendConfiguration();

@@ -157,9 +157,7 @@ OstrelFeatures GodwitDriverC::Identify() {
 void GodwitDriverC::OnStart() {
     OstrelFeederC::OnStart();
     if (device_.IsNoDevice()) return;
-    SYSTEMTIME now;
-    GetLocalTime(&now);
-    CatchError([&] { items_.SetClock("LC", now); });
+    CatchError([&] { SetClock(); });
     CatchError([&] {
         constexpr std::size_t length = 20, longest = 16;
         const std::vector<std::uint8_t> number = items_.Read("SN", length);

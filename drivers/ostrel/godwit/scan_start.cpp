@@ -27,6 +27,7 @@ void GodwitDriverC::DevStartBatch() {
     StartLibrary();
     WaitUntilReady();
     ClearScanner();
+    if (Prints()) SetClock();
     SendConfiguration();
     SendWindows();
     if (!SwitchesPictures()) isSwitched_ = {};
