@@ -523,6 +523,10 @@ TEST_F(Fulmar, FindsDoubleFeedsByTheirLength) {
             EXPECT_EQ(host->Get(DoubleFeed), action == Stops);
         }
     }
+    constexpr int longestSheet = 5045;
+    Rational millimetres;
+    host->driver.Send(message::GetRational, longestSheet, &millimetres);
+    EXPECT_EQ(10 * millimetres.numerator, 2974 * millimetres.denominator) << "A4 between letters isn't two sheets.";
 }
 
 // Reports without a sense key mean nothing, unless there are many of them.
