@@ -12,6 +12,7 @@
 #include "platform/system/files.h"
 #include "platform/system/module.h"
 #include "platform/system/paths.h"
+#include "platform/system/processes.h"
 #include "platform/system/text.h"
 #include "runtime/lw1.h"
 
@@ -102,11 +103,13 @@ std::u16string Translations(std::string_view names) {
     return block + u"\r\n";
 }
 
-void GiveToRuntime(const std::u16string& translations) {
-    constexpr UINT keptFile = 0xABCD, newFile = 0;  // other programs may begin at the same time
+// The runtime knows texts by their file: with a new name each time it would keep all that this program has ever loaded.
+void GiveToRuntime(const std::string& scanner, const std::u16string& translations) {
+    constexpr UINT keptFile = 0xABCD;
     const bool isKept = ReadSimulated("KeepColorTableLocFile", 0) != 0;
     char path[MAX_PATH];
-    GetTempFileName(TempFolder().c_str(), "LOC", isKept ? keptFile : newFile, path);
+    GetTempFileName(TempFolder().c_str(), isKept ? "LOC" : scanner.c_str(),
+                    isKept ? keptFile : GetCurrentProcessId(), path);
     const std::u16string text = u"\uFEFF" + std::u16string(languageNumbers) + translations;
     if (!WriteWholeFile(path, {reinterpret_cast<const char*>(text.data()), text.size() * sizeof(char16_t)}))
         return;
@@ -141,7 +144,7 @@ void ColourTables::Load(const ColourTableFolder& folder, bool skipsDamaged) {
     for (const std::vector<std::string>& files : FindTables(folder.folder))
         for (const std::string& path : files)
             if (!Add(path, folder.family, translations) && !skipsDamaged) break;
-    if (!tables_.empty()) GiveToRuntime(translations);
+    if (!tables_.empty()) GiveToRuntime(folder.folder, translations);
     std::ranges::sort(tables_, {}, &ColourTable::name);
 }
 
