@@ -138,8 +138,12 @@ static LRESULT RestoreDefaults(SDKDriverBaseC* driver, LPARAM dialog) {
 
 // ---- Black and white, as light or dark as most people want it
 
+// What is lighter already stays so: "Fixed Processing" begins there.
 static LRESULT ThresholdLighten(SDKDriverBaseC* driver, LPARAM) {
-    return Set(*driver, "Brightness", -2), 0;
+    const TagLong before = driver->GetTagLong("Threshold");
+    Set(*driver, "Brightness", -2);
+    if (driver->GetTagLong("Threshold") > before) Set(*driver, "Threshold", before);
+    return 0;
 }
 static LRESULT ThresholdNormal(SDKDriverBaseC* driver, LPARAM) {
     return Set(*driver, "Brightness", -1), 0;
