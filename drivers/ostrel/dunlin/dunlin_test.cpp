@@ -454,7 +454,8 @@ TEST_F(Dunlin, AFoldedCornerIsToldAndSheetsWaitWhereItIsLookedFor) {
             if (answer != Off) host->Set(action, answer);
             PutPaper("letter*4");
             scanner->FoldCorner(2);
-            EXPECT_THAT(host->ScanAll(), SizeIs(answer == Off ? 4 : 2));
+            const std::size_t pages[] = {4, 2, 1};  // whose job ends there, scans that sheet again
+            EXPECT_THAT(host->ScanAll(), SizeIs(pages[answer]));
             EXPECT_THAT(host->ErrorText(host->end), HasSubstr(answer == Off ? "No page" : "folded corner"));
             EXPECT_THAT(host->ScanAll(), SizeIs(answer == Off ? 0 : 2));  // the others
         }
@@ -635,8 +636,10 @@ TEST_F(Dunlin, OnlyTheRightModelStarts) {
     Start("s195");
     host.reset();
     WritePrivateProfileString("dunlin", "Model", "Ostrel s115", "setscan.ini");
+    sim::FindScanner("s115")->Unplug();
     ModalScript nobody;
     EXPECT_LT(DriverHost("dunlin").result, 0);
+    sim::FindScanner("s115")->PlugIn();
 }
 
 // ---- Dialogs
@@ -649,8 +652,11 @@ TEST_F(DunlinDialogs, ThePreviewShowsWhatIsPrinted) {
 }
 
 TEST_F(DunlinDialogs, ScannersOfferWhatTheyHave) {
-    constexpr int sides = 1010, colour = 1020;
+    constexpr int sides = 1010, colour = 1020, dropsColour = 1410;
     Start("s943");
+    host->SetKind(ImageKind::Lineart);
+    host->Set(dropsColour, 1);
+    EXPECT_EQ(host->Get(dropsColour), 0) << "It sees none.";
     user.onDialog([&](HWND settings) {
         Click(settings, colour);  // in grey here
         Click(settings, IDOK);

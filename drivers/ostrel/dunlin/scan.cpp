@@ -174,6 +174,7 @@ void DunlinDriverC::SendWindowTags() {
     PutTag(colourAmount, page_.colourAmount);
     PutTag(colourThreshold, page_.colourThreshold);
     put("DFDetectStatus", isDoubleFeed_);
+    if (fault_.endsJob && page_.number == faultySheet_) PutTag(repair::DropPage, 1);  // it is scanned again
 }
 
 // Lines that aren't compressed are filled up to eight pixels. Filters shall not take those for a part of the page.

@@ -140,6 +140,11 @@ bool CanDetectColour(SDKTagBaseC& tag) {
     return Has<&OstrelFeatures::detectsColour>(tag) && !IsOn<"TogglePatch">(tag);
 }
 
+bool DropsColours(SDKTagBaseC& tag) {
+    const bool seesThem = Can(tag).samples.size() > 1;
+    return seesThem && IsBitonal(tag);
+}
+
 }  // namespace
 
 std::span<const Setting> DunlinPictureSettings() {
@@ -179,8 +184,8 @@ std::span<const Setting> DunlinPictureSettings() {
         {.name = "YOverscanInch", .keys = {"Window"}},
         {.name = "XOverscanInch", .keys = {"Window"}},
 
-        {.name = "ColorDropoutEnable", .choice = List({0, 1}), .enabled = All<IsBitonal, Not<Is<"Binarization", 2>>>},
-        {.name = "ColorDropout", .enabled = IsBitonal, .afterStore = KeepValue},
+        {.name = "ColorDropoutEnable", .choice = List({0, 1}), .enabled = All<DropsColours, Not<Is<"Binarization", 2>>>},
+        {.name = "ColorDropout", .enabled = DropsColours, .afterStore = KeepValue},
         {.name = "ColorDropoutBackground", .keys = {"Window"}},
         {.name = "ColorDropoutThreshold", .keys = {"Window"}},
         {.id = 5791, .name = "ColorDropoutEnhanced", .choice = List({0, 1}, 1), .fallback = 1,
