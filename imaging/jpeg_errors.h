@@ -4,7 +4,7 @@
 #include <csetjmp>
 #include <cstdio>
 
-#include "platform/types.h"  // before jpeglib.h, which defines TRUE and FALSE
+#include "platform/types.h"
 
 #include <jerror.h>
 #include <jpeglib.h>

@@ -53,8 +53,12 @@ using HICON = HANDLE;
 using HCURSOR = HANDLE;
 using HHOOK = HANDLE;
 
+#ifndef TRUE  // other libraries have macros of these names, with the same values
 inline constexpr BOOL TRUE = 1;
+#endif
+#ifndef FALSE
 inline constexpr BOOL FALSE = 0;
+#endif
 inline constexpr HANDLE INVALID_HANDLE_VALUE = 0xFFFFFFFF;
 inline constexpr std::size_t MAX_PATH = 260;
 

@@ -1,7 +1,5 @@
 // EDIT: a line or a page of text to type in.
 #include <glib.h>
-#undef TRUE
-#undef FALSE
 
 #include <cstring>
 #include <optional>

@@ -2,9 +2,6 @@
 #pragma once
 
 #include <pango/pangocairo.h>
-// The library's macros would stand in the way of our constants.
-#undef TRUE
-#undef FALSE
 
 #include <functional>
 #include <optional>

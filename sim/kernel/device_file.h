@@ -12,8 +12,6 @@
 #include <optional>
 #include <span>
 #include <string>
-#undef TRUE  // they have names of ours
-#undef FALSE
 
 namespace sim {
 
