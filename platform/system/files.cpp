@@ -113,9 +113,11 @@ int OpenMode(DWORD access, DWORD disposition, DWORD flags) {
     return mode;
 }
 
-// Files that go when they are closed also go when the program ends with them open.
+// Files that go when they are closed also go when the program ends with them open, though not with a child that it has forked.
 void DeleteAtExit() {
+    static const pid_t program = getpid();
     static const int registered = std::atexit([] {
+        if (getpid() != program) return;
         ForEachHandle([](HANDLE handle, const std::shared_ptr<HandleObject>& object) {
             const auto file = std::dynamic_pointer_cast<DiskFile>(object);
             if (file && file->IsDeletedAtClose()) RemoveHandle(handle);

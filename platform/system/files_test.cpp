@@ -2,6 +2,7 @@
 #include <sys/file.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <csignal>
@@ -211,6 +212,18 @@ TEST(Files, AreReadableByThoseWhomTheirFolderIsFor) {
     }
     umask(mask);
     fs::remove_all(outside);
+}
+
+TEST(Files, AreNotWrittenAgainByAForkedChild) {
+    Stream file = OpenStream("C:\\forked", "w");
+    std::fputs("one ", file.get());
+    std::fflush(stdout);
+    const pid_t child = fork();
+    if (child == 0) std::exit(0);
+    waitpid(child, nullptr, 0);
+    std::fputs("two", file.get());
+    file.reset();
+    EXPECT_EQ(ReadWholeFile("C:\\forked"), "one two");
 }
 
 TEST(Files, TellLinksFromFolders) {

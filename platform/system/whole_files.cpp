@@ -112,7 +112,10 @@ Stream OpenStream(std::string_view path, const char* mode) {
     if (isTrap) return Fail(ERROR_ACCESS_DENIED), nullptr;
     const int number = open(file.c_str(), access | made | O_CLOEXEC, made ? RightsOfNew(file) : 0);
     if (number < 0) return FailWithErrno(errno), nullptr;
-    return Stream(fdopen(number, mode));
+    Stream stream(fdopen(number, mode));
+    // What waits in a buffer is written once more by each child that the program forks, and ends with exit().
+    if (stream) std::setvbuf(stream.get(), nullptr, _IONBF, 0);
+    return stream;
 }
 
 std::optional<std::string> ReadWholeFile(std::string_view path) {

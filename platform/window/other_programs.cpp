@@ -295,7 +295,10 @@ void OfferWindows() {
             return false;
         }
         std::thread(Listen, listener).detach();
-        std::atexit([] { unlink((SocketFolder() + "/" + name).c_str()); });
+        std::atexit([] {
+            const bool isForked = name != std::to_string(getpid());
+            if (!isForked) unlink((SocketFolder() + "/" + name).c_str());
+        });
         return true;
     }();
     static_cast<void>(offered);

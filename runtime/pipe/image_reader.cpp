@@ -1,8 +1,6 @@
 #include "runtime/pipe/image_reader.h"
 
-#include <fcntl.h>
 #include <sys/stat.h>
-#include <unistd.h>
 
 #include "platform/system/paths.h"
 
@@ -10,11 +8,9 @@ namespace {
 
 // Only real files: whoever opens a named pipe or a device may wait for ever.
 Stream OpenFile(const std::string& path) {
-    const int file = open(LinuxPath(path).c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
     struct stat status = {};
-    if (file >= 0 && fstat(file, &status) == 0 && S_ISREG(status.st_mode)) return Stream(fdopen(file, "rb"));
-    if (file >= 0) close(file);
-    return nullptr;
+    const bool isFile = stat(LinuxPath(path).c_str(), &status) == 0 && S_ISREG(status.st_mode);
+    return isFile ? OpenStream(path, "rb") : nullptr;
 }
 
 }  // namespace
