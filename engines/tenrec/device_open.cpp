@@ -1,8 +1,7 @@
 // Who the scanner is, and what belongs to it.
-#include <cstdlib>
-
 #include "engines/tenrec/tenrec.h"
 #include "platform/system/ini.h"
+#include "platform/system/numbers.h"
 
 namespace {
 
@@ -19,8 +18,7 @@ std::optional<std::array<int, 9>> ReadMatrix(const engine::InquiryData& scanner)
     std::string product(scanner.Product.Text());
     product.erase(product.find_last_not_of(' ') + 1);
     constexpr double newer = 1.2;
-    const char* key =
-        std::strtod(std::string(scanner.Revision.Text()).c_str(), nullptr) >= newer ? "1.20" : "1.00";
+    const char* key = ReadNumber(std::string(scanner.Revision.Text())) >= newer ? "1.20" : "1.00";
     const std::string section = ReadIniText(product.c_str(), key, "", file);
     if (section.size() < 2 || !GetPrivateProfileInt(section.c_str(), "Flag", 0, file)) return {};
     std::array<int, 9> matrix{};

@@ -4,6 +4,7 @@
 
 #include "kit/module/catch_error.h"
 #include "platform/controls/common_controls.h"
+#include "platform/system/numbers.h"
 #include "platform/system/text.h"
 
 namespace {
@@ -130,9 +131,9 @@ std::optional<std::string> ReadTyped(SDKTagBaseC& tag, std::string text) {
 
 bool IsSameNumber(const std::string& typed, const std::string& taken) {
     const auto numberIn = [](const std::string& text) -> std::optional<double> {
-        char* end = nullptr;
-        const double number = std::strtod(text.c_str(), &end);
-        return end == text.c_str() || *end ? std::nullopt : std::optional(number);
+        std::size_t length = 0;
+        const double number = ReadNumber(text, &length);
+        return text.empty() || length < text.size() ? std::nullopt : std::optional(number);
     };
     const auto wanted = numberIn(typed), got = numberIn(taken);
     return !wanted || !got || *wanted == *got;

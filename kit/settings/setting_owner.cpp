@@ -2,13 +2,13 @@
 
 #include <algorithm>
 #include <array>
-#include <cctype>
 #include <optional>
 #include <utility>
 
 #include "kit/device/device.h"
 #include "kit/module/catch_error.h"
 #include "kit/settings/standard_settings.h"
+#include "platform/system/characters.h"
 #include "platform/system/debug.h"
 
 namespace {
@@ -20,10 +20,6 @@ constexpr const char* areaTags[] = {"XPositionInch", "YPositionInch", "ImageWidt
 constexpr const char* filterTags[] = {"FilterEnabled", "BarcodeEnabled", "PatchcodeEnabled"};
 constexpr const char* geometryTags[] = {"BlackBorderRemoval", "Deskew"};
 
-unsigned char Lower(unsigned char c) {
-    return static_cast<unsigned char>(std::tolower(c));
-}
-
 }  // namespace
 
 SettingOwner::~SettingOwner() = default;
@@ -32,12 +28,12 @@ SettingOwner::~SettingOwner() = default;
 
 std::size_t SettingOwner::IgnoreCase::operator()(std::string_view name) const {
     std::size_t hash = 14695981039346656037u;
-    for (unsigned char c : name) hash = (hash ^ Lower(c)) * 1099511628211u;
+    for (const char c : name) hash = (hash ^ static_cast<unsigned char>(PlainUpper(c))) * 1099511628211u;
     return hash;
 }
 
 bool SettingOwner::IgnoreCase::operator()(std::string_view a, std::string_view b) const {
-    return std::ranges::equal(a, b, {}, Lower, Lower);
+    return std::ranges::equal(a, b, {}, PlainUpper, PlainUpper);
 }
 
 void SettingOwner::AddTags(std::span<const Setting> rows) {

@@ -5,6 +5,8 @@
 #include <cstdio>
 #include <limits>
 
+#include "platform/system/numbers.h"
+
 namespace {
 
 // Reads a measure from front to back.
@@ -63,12 +65,6 @@ std::optional<int> ReadUnit(Reader& reader) {
     return std::nullopt;
 }
 
-std::string Printed(const char* format, double value) {
-    char text[40];
-    std::snprintf(text, sizeof text, format, value);
-    return text;
-}
-
 }  // namespace
 
 SDKRatC SDKRatC::Parse(std::string_view text, int unit, SDKRatC dotsPerInch, int* named) {
@@ -96,8 +92,8 @@ bool BeginsWithUnit(std::string_view text) {
 }
 
 std::string SDKFormatMeasure(SDKRatC inches, int unit) {
-    if (unit == UnitCentimetres) return Printed("%gcm", inches.ToDouble() * 2.54);
-    if (unit == UnitPoints) return Printed("%gpt", inches.ToDouble() * 72);
+    if (unit == UnitCentimetres) return WriteNumber("%gcm", inches.ToDouble() * 2.54);
+    if (unit == UnitPoints) return WriteNumber("%gpt", inches.ToDouble() * 72);
     if (unit != UnitInches) throw error::NothingThere;
 
     const std::int64_t whole = inches.Whole();
@@ -112,7 +108,7 @@ std::string SDKFormatMeasure(SDKRatC inches, int unit) {
     if (whole == 0 && isKnown(rest.denominator)) return ToText(rest) + '"';
     if (whole != 0 && rest.denominator > 0 && std::has_single_bit(static_cast<DWORD>(rest.denominator)))
         return std::to_string(whole) + ' ' + ToText(rest) + '"';
-    return Printed("%g\"", inches.ToDouble());
+    return WriteNumber("%g\"", inches.ToDouble());
 }
 
 std::string ToText(SDKRatC value) {

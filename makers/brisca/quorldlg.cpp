@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 #include <iterator>
 #include <string>
 #include <vector>
@@ -11,6 +10,7 @@
 #include "makers/brisca/tone_curve_view.h"
 #include "platform/system/errors.h"
 #include "platform/system/module.h"
+#include "platform/system/numbers.h"
 #include "platform/system/resources.h"
 
 namespace {
@@ -106,9 +106,7 @@ class ToneDialog {
         channel.byFactor.FollowFactor(channel.factor);
         DrawnCurve& curve = channel.usesCurve ? channel.drawn : channel.byFactor;
         SendDlgItemMessage(dialog_, TONE_CURVE, ToneCurveView::show, 0, reinterpret_cast<LPARAM>(&curve));
-        char factor[16];
-        std::snprintf(factor, sizeof(factor), "%3.1f", channel.factor);
-        SetDlgItemText(dialog_, TONE_FACTOR_TEXT, factor);
+        SetDlgItemText(dialog_, TONE_FACTOR_TEXT, WriteNumber("%3.1f", channel.factor).c_str());
         for (const int item : {TONE_FACTOR, TONE_FACTOR_TEXT})
             EnableWindow(GetDlgItem(dialog_, item), !channel.usesCurve);
     }

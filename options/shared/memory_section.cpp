@@ -1,9 +1,9 @@
 #include "options/shared/memory_section.h"
 
 #include <algorithm>
-#include <cctype>
 
 #include "options/shared/western_text.h"
+#include "platform/system/characters.h"
 
 namespace {
 
@@ -11,7 +11,7 @@ constexpr std::size_t nowhere = std::string_view::npos;
 
 // Letters beyond ASCII are compared as they are.
 std::size_t FindNoCase(std::string_view text, std::string_view part, std::size_t from = 0) {
-    const auto isSame = [](unsigned char a, unsigned char b) { return std::tolower(a) == std::tolower(b); };
+    const auto isSame = [](char a, char b) { return PlainUpper(a) == PlainUpper(b); };
     if (from > text.size()) return nowhere;
     const auto found = std::search(text.begin() + static_cast<std::ptrdiff_t>(from), text.end(), part.begin(),
                                    part.end(), isSame);

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdlib>
 
 #include "platform/controls/controls.h"
 #include "platform/system/fill_in.h"
 #include "platform/system/meanwhile.h"
+#include "platform/system/numbers.h"
 #include "platform/window/dialog.h"
 
 namespace {
@@ -58,7 +58,7 @@ bool NumberBox::Scroll(WORD request, int position) {
 bool NumberBox::TakeText() {
     std::string text = WindowText(field_);
     std::ranges::replace(text, ',', '.');
-    const double number = std::strtod(text.c_str(), nullptr) * (range_.isHundredths ? one : 1);
+    const double number = ReadNumber(text) * (range_.isHundredths ? one : 1);
     if (range_.isHundredths && (number < range_.smallest || number > range_.largest)) return false;
     const double inside = std::clamp<double>(number, range_.smallest, range_.largest);
     const LONG before = std::exchange(value_, static_cast<LONG>(std::lround(inside)));
@@ -77,7 +77,7 @@ bool NumberBox::TakeText() {
 bool NumberBox::TidyText() {
     std::string text = WindowText(field_);
     std::ranges::replace(text, ',', '.');
-    const double number = std::strtod(text.c_str(), nullptr) * one;
+    const double number = ReadNumber(text) * one;
     const bool isBad =
         range_.isHundredths && !range_.keepsLast && (number < range_.smallest || number > range_.largest);
     const LONG before = value_;

@@ -5,6 +5,7 @@
 #include <cstdio>
 
 #include "options/shared/western_text.h"
+#include "platform/system/numbers.h"
 #include "platform/system/text.h"
 
 namespace {
@@ -71,7 +72,7 @@ std::string CProfile::ReadText(const std::string& key, const std::string& fallba
 
 double CProfile::Read(const std::string& key, double fallback) const {
     const std::string text = ReadText(key);
-    return text.empty() ? fallback : std::strtod(text.c_str(), nullptr);
+    return text.empty() ? fallback : ReadNumber(text);
 }
 
 std::vector<std::string> CProfile::Keys() const {
@@ -86,9 +87,7 @@ void CProfile::Write(const std::string& key, std::string_view text) {
 }
 
 void CProfile::Write(const std::string& key, double number) {
-    char text[400];
-    std::snprintf(text, sizeof(text), "%.17g", number);
-    Write(key, text);
+    Write(key, WriteNumber("%.17g", number));
 }
 
 void CProfile::Remove() {

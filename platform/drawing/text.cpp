@@ -1,8 +1,8 @@
 #include "platform/drawing/text.h"
 
-#include <strings.h>
-
 #include <cstring>
+
+#include "platform/system/text.h"
 
 namespace {
 
@@ -36,7 +36,7 @@ constexpr struct {
 
 const char* FamilyOf(const LOGFONT& font) {
     for (const auto& row : faces) {
-        if (*row.face && strcasecmp(row.face, font.lfFaceName) == 0) return row.family;
+        if (*row.face && EqualNoCase(row.face, font.lfFaceName)) return row.family;
     }
     if (*font.lfFaceName) return font.lfFaceName;
     return (font.lfPitchAndFamily & 3) == FIXED_PITCH ? fixedFamily : uiFamily;

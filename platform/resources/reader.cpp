@@ -1,16 +1,16 @@
 #include "platform/resources/reader.h"
 
-#include <strings.h>
-
+#include <algorithm>
 #include <array>
 #include <charconv>
 
+#include "platform/system/characters.h"
 #include "platform/system/resource_format.h"
 
 namespace {
 
 bool SameWord(std::string_view a, std::string_view b) {
-    return a.size() == b.size() && strncasecmp(a.data(), b.data(), a.size()) == 0;
+    return std::ranges::equal(a, b, {}, PlainUpper, PlainUpper);
 }
 
 std::string Shown(const Token& token) {

@@ -4,6 +4,8 @@
 #include <charconv>
 #include <cstdio>
 
+#include "platform/system/numbers.h"
+
 namespace {
 
 // "%-8.3lf": what stands between the sign and the kind, without the size of the caller's type.
@@ -54,7 +56,7 @@ struct Writer {
         return Print(place.form + "ll" + (isHex ? place.kind : 'd'), static_cast<long long>(number));
     }
     std::string operator()(double number) const {
-        return Print(place.form + (isFraction ? place.kind : 'g'), number);
+        return WriteNumber((place.form + (isFraction ? place.kind : 'g')).c_str(), number);
     }
     std::string operator()(std::string_view text) const {
         return Print(FormFor(text, place.form) + 's', std::string(text).c_str());

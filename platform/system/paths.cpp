@@ -24,7 +24,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr char outsideDrive = 'z';  // this machine's own file tree
+constexpr std::string_view outsideDrive = "z";  // this machine's own file tree
 
 bool IsSlash(char character) {
     return character == '\\' || character == '/';
@@ -165,7 +165,7 @@ std::string LinuxPath(std::string_view path) {
     if (path.empty()) return "";  // names nothing, not the current folder
     if (path.starts_with("\\\\?\\")) path.remove_prefix(4);
     if (HasDrive(path)) {
-        const char drive = static_cast<char>(std::tolower(static_cast<unsigned char>(path[0])));
+        const std::string drive = ToLower(path.substr(0, 1));
         return Resolve(drive == outsideDrive ? "" : RootFolder() + "/" + drive, path.substr(2));
     }
     if (path.size() > 2 && path.starts_with("\\\\")) return Resolve(RootFolder() + "/unc", path.substr(2));
@@ -185,7 +185,7 @@ std::string SystemPath(std::string_view linuxPath) {
         const std::string_view rest = linuxPath.substr(std::min(linuxPath.size(), RootFolder().size() + 1));
         const std::string_view top = rest.substr(0, rest.find('/'));
         const bool isDrive = top.size() == 1 && std::isalpha(static_cast<unsigned char>(top[0]));
-        if (isDrive) start = {static_cast<char>(std::toupper(static_cast<unsigned char>(top[0]))), ':'};
+        if (isDrive) start = ToUpper(top) + ':';
         if (top == "unc") start = "\\";
         if (isDrive || top == "unc") path = rest.substr(top.size());
     }

@@ -1,7 +1,8 @@
 #include "platform/system/resource_format.h"
 
 #include <algorithm>
-#include <cctype>
+
+#include "platform/system/characters.h"
 
 namespace {
 
@@ -108,7 +109,7 @@ void ListFields(Archive& archive, Record& record) {
 std::string ResourceKey(const char* name) {
     if (IS_INTRESOURCE(name)) return "#" + std::to_string(reinterpret_cast<std::uintptr_t>(name));
     std::string key = name;
-    std::ranges::transform(key, key.begin(), [](unsigned char c) { return std::toupper(c); });
+    std::ranges::transform(key, key.begin(), PlainUpper);
     return key;
 }
 

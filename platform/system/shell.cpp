@@ -13,11 +13,12 @@
 #include "platform/system/machine.h"
 #include "platform/system/paths.h"
 #include "platform/system/processes.h"
+#include "platform/system/text.h"
 
 bool IsWebAddress(std::string_view file) {
     constexpr std::string_view SCHEMES[] = {"http://", "https://", "mailto:"};
     return std::ranges::any_of(SCHEMES, [&](std::string_view scheme) {
-        return file.size() > scheme.size() && strncasecmp(file.data(), scheme.data(), scheme.size()) == 0;
+        return file.size() > scheme.size() && EqualNoCase(file.substr(0, scheme.size()), scheme);
     });
 }
 

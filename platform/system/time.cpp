@@ -7,6 +7,7 @@
 #include <ctime>
 
 #include "platform/system/errors.h"
+#include "platform/system/numbers.h"
 #include "platform/system/sync.h"
 
 namespace {
@@ -28,7 +29,7 @@ LONGLONG RealDate() {
 
 double SpeedFromOutside() {
     const char* text = std::getenv("SCANNING_CLOCK_SPEED");
-    const double speed = text ? std::atof(text) : 1;
+    const double speed = text ? ReadNumber(text) : 1;
     return speed > 0 ? speed : 1;
 }
 

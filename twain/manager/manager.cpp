@@ -1,7 +1,6 @@
 // "TWAIN_32.DLL", the source manager: finds the data sources of this computer, opens them for applications and carries
 // messages between both. Each lies in a folder of its own, in C:\Windows\twain_32 or, where the setup has
 // put it for all users, in "twain_32" beside the manager.
-#include <strings.h>
 #include <algorithm>
 #include <cstring>
 #include <deque>
@@ -15,6 +14,7 @@
 #include "platform/controls/controls.h"
 #include "platform/system/module.h"
 #include "platform/system/paths.h"
+#include "platform/system/text.h"
 #include "platform/system/threads.h"
 #include "platform/window/dialog.h"
 #include "platform/window/message.h"
@@ -101,7 +101,7 @@ void FindSources(const std::string& folder, const std::vector<Found>& before) {
     std::error_code unreadable;
     for (const auto& file : fs::recursive_directory_iterator(
              LinuxPath(folder + "\\twain_32"), fs::directory_options::skip_permission_denied, unreadable)) {
-        if (strcasecmp(file.path().extension().c_str(), ".ds") != 0) continue;
+        if (!EqualNoCase(file.path().extension().string(), ".ds")) continue;
         const std::string path = SystemPath(file.path().string());
         const std::string name = path.substr(folder.size());
         const auto isNamed = [&](const Found& found) { return found.path.ends_with(name); };

@@ -4,6 +4,8 @@
 #include <cmath>
 #include <fstream>
 
+#include "platform/system/fill_in.h"
+#include "platform/system/numbers.h"
 #include "platform/system/paths.h"
 #include "twain/vole/capability_rules.h"
 #include "twain/vole/source.h"
@@ -305,14 +307,10 @@ void Answer(const Row& row, TW_CAPABILITY& capability) {
 }
 
 std::string TextOf(const Value& value, TW_UINT16 type) {
-    char text[100];
     if (const auto* word = std::get_if<std::string>(&value)) return *word;
     if (const auto* frame = std::get_if<Frame>(&value))
-        std::snprintf(text, sizeof(text), "%5.2f %5.2f %5.2f %5.2f", frame->top, frame->left, frame->right,
-                      frame->bottom);
-    else
-        std::snprintf(text, sizeof(text), type == TWTY_FIX32 ? "%5.2f" : "%.0f", std::get<double>(value));
-    return text;
+        return FillIn("%5.2f %5.2f %5.2f %5.2f", {frame->top, frame->left, frame->right, frame->bottom});
+    return WriteNumber(type == TWTY_FIX32 ? "%5.2f" : "%.0f", std::get<double>(value));
 }
 
 void WriteDump() {

@@ -2,13 +2,13 @@
 // window or without.
 #include <algorithm>
 #include <cstdio>
-#include <cstdlib>
 #include <cstring>
 
 #include "platform/drawing/gdi.h"
 #include "platform/system/files.h"
 #include "platform/system/fill_in.h"
 #include "platform/system/ini.h"
+#include "platform/system/numbers.h"
 #include "platform/system/paths.h"
 #include "platform/system/time.h"
 #include "platform/window/window.h"
@@ -164,7 +164,7 @@ void KnowSteps(EngineAbilityEx& ability) {
     const std::string name = ability.product;
     const auto* model =
         std::ranges::find_if(models, [&](const auto& row) { return name.starts_with(row.model); });
-    if (name.starts_with("7555") && std::atof(ability.revision) <= firstWithSmallSteps) model = models;
+    if (name.starts_with("7555") && ReadNumber(ability.revision) <= firstWithSmallSteps) model = models;
     ability.lineArtStep = model->lineArt;
     ability.greyStep = model->grey;
     ability.colourStep = model->colour;

@@ -1,8 +1,7 @@
 // The page: its size as applications see it, which has the margins in it.
-#include <cstdio>
-
 #include "drivers/brisca/curlew/settings.h"
 #include "drivers/brisca/trace.h"
+#include "platform/system/numbers.h"
 
 using namespace choice;
 using namespace rules;
@@ -103,16 +102,11 @@ void StoreHasMargin(SDKTagBaseC& tag, int element, TagLong value) {
 
 std::string MarginText(SDKTagBaseC& tag, TagLong millimetres) {
     const double inches = static_cast<double>(millimetres) / 25.4;
-    const auto show = [](const char* format, double value) {
-        char text[32];
-        std::snprintf(text, sizeof(text), format, value);
-        return std::string(text);
-    };
     switch (tag.Other("Units").GetLong()) {
-        case UnitDots: return show("%.0f", inches * tag.Other("XResolution").GetRat().ToDouble());
-        case UnitInches: return show("%4.2f\"", inches);
-        case UnitCentimetres: return show("%3.1fcm", inches * 2.54);
-        case UnitPoints: return show("%5.3fpt", inches * 72);
+        case UnitDots: return WriteNumber("%.0f", inches * tag.Other("XResolution").GetRat().ToDouble());
+        case UnitInches: return WriteNumber("%4.2f\"", inches);
+        case UnitCentimetres: return WriteNumber("%3.1fcm", inches * 2.54);
+        case UnitPoints: return WriteNumber("%5.3fpt", inches * 72);
         default: return std::to_string(millimetres) + "mm";
     }
 }

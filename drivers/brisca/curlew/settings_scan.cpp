@@ -1,9 +1,8 @@
 // Sides, and how paper and pages come.
-#include <cstdio>
-
 #include "drivers/brisca/curlew/settings.h"
 #include "drivers/brisca/trace.h"
 #include "kit/module/module.h"
+#include "platform/system/numbers.h"
 
 using namespace choice;
 using namespace rules;
@@ -88,9 +87,7 @@ SDKRatC LastChosenOf(SDKTagBaseC& tag) {
 }
 
 std::string TenthsOfPercent(SDKTagBaseC&, TagLong value) {
-    char text[16];
-    std::snprintf(text, sizeof(text), "%4.1f %%", static_cast<double>(value) / 10);
-    return text;
+    return WriteNumber("%4.1f %%", static_cast<double>(value) / 10);
 }
 
 constexpr int wholePage = 1000;

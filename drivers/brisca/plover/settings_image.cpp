@@ -1,9 +1,8 @@
 // Image type, tone and colours.
-#include <cstdio>
-
 #include "drivers/brisca/plover/imaging/page_work.h"
 #include "drivers/brisca/plover/settings.h"
 #include "kit/settings/table_files.h"
+#include "platform/system/numbers.h"
 
 using namespace brisca;
 using namespace choice;
@@ -222,9 +221,7 @@ void StoreGammaFactor(SDKTagBaseC& tag, int, SDKRatC value) {
 }
 
 std::string FactorText(SDKTagBaseC&, SDKRatC factor) {
-    char text[16];
-    std::snprintf(text, sizeof(text), "%3.1f", factor.ToDouble());
-    return text;
+    return WriteNumber("%3.1f", factor.ToDouble());
 }
 std::string TenthsText(SDKTagBaseC& tag, TagLong tenths) {
     return FactorText(tag, {tenths, 10});

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "drivers/wendrel/osprey/settings.h"
+#include "platform/system/numbers.h"
 
 using namespace choice;
 using namespace osprey::rules;
@@ -94,7 +95,7 @@ std::string FetchColourPercent(SDKTagBaseC& tag) {
 void StoreColourPercent(SDKTagBaseC& tag, const std::string& text) {
     std::string plain = text;
     std::ranges::replace(plain, ',', '.');
-    const double hundredths = std::strtod(plain.c_str(), nullptr) * 100;
+    const double hundredths = ReadNumber(plain) * 100;
     const double inLimits = std::isnan(hundredths) ? 1 : std::clamp(hundredths, 1.0, 5000.0);
     constexpr double lost = 1e-6;  // by counting in binary; further digits don't matter
     tag.Other("ColorPixelRatioHScroll").SetLong(0, static_cast<TagLong>(inLimits + lost));
