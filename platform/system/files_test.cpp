@@ -324,6 +324,8 @@ TEST(Files, NeverTakeThePlaceOfPipesAndDevices) {
     EXPECT_FALSE(CopyFile("C:\\content", pipe.c_str(), FALSE));
     EXPECT_FALSE(MoveFileEx("C:\\content", pipe.c_str(), MOVEFILE_REPLACE_EXISTING));
     EXPECT_FALSE(FileLock(lockedPipe).Write("x"));
+    EXPECT_FALSE(CopyFile(pipe.c_str(), "C:\\copy", FALSE));  // and nobody waits for them
+    EXPECT_FALSE(ReadWholeFile(pipe));
     for (const std::string& path : {pipe, lockedPipe}) EXPECT_TRUE(std::filesystem::is_fifo(path));
 }
 

@@ -97,6 +97,15 @@ bool CopyBytes(int source, int target) {
     }
 }
 
+// Nobody waits for who may write into a pipe, whoever has put it there.
+Descriptor OpenToRead(std::string_view path, struct stat& status) {
+    Descriptor file(open(LinuxPath(path).c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC));
+    if (file < 0 || fstat(file, &status) != 0) return Descriptor();
+    if (!S_ISFIFO(status.st_mode)) return file;
+    errno = EACCES;
+    return Descriptor();
+}
+
 }  // namespace
 
 Stream OpenStream(std::string_view path, const char* mode) {
@@ -119,11 +128,9 @@ Stream OpenStream(std::string_view path, const char* mode) {
 }
 
 std::optional<std::string> ReadWholeFile(std::string_view path) {
-    const std::string name = LinuxPath(path);
-    if (IsPipeOfOther(name)) return Fail(ERROR_ACCESS_DENIED), std::nullopt;
-    const Descriptor file(open(name.c_str(), O_RDONLY | O_CLOEXEC));
     struct stat status = {};
-    if (file < 0 || fstat(file, &status) != 0) return FailWithErrno(errno), std::nullopt;
+    const Descriptor file = OpenToRead(path, status);
+    if (file < 0) return FailWithErrno(errno), std::nullopt;
     std::string content(static_cast<std::size_t>(status.st_size), '\0');
     std::size_t length = 0;
     for (;;) {
@@ -147,9 +154,9 @@ bool WriteWholeFile(std::string_view path, std::string_view content) {
 
 BOOL CopyFile(const char* source, const char* target, BOOL failIfExists) {
     if (!source || !target) return Fail(ERROR_INVALID_PARAMETER);
-    const Descriptor from(open(LinuxPath(source).c_str(), O_RDONLY | O_CLOEXEC));
     struct stat status = {};
-    if (from < 0 || fstat(from, &status) != 0) return FailWithErrno(errno);
+    const Descriptor from = OpenToRead(source, status);
+    if (from < 0) return FailWithErrno(errno);
     if (S_ISDIR(status.st_mode)) return Fail(ERROR_ACCESS_DENIED);
 
     const std::string path = FollowLinks(LinuxPath(target));
