@@ -347,7 +347,7 @@ inline const char* const IDI_INFORMATION = IDI_ASTERISK;
 // Names may be numbers below 0x10000 (MAKEINTRESOURCE).
 HANDLE LoadImage(HINSTANCE module, const char* name, UINT type, int width, int height, UINT flags);
 HBITMAP LoadBitmap(HINSTANCE module, const char* name);
-HICON LoadIcon(HINSTANCE module, const char* name);  // module 0: one of the system's icons
+HICON LoadIcon(HINSTANCE module, const char* name);  // shared by all; module 0: one of the system's icons
 
 inline constexpr UINT DI_NORMAL = 3;
 BOOL DrawIcon(HDC dc, int x, int y, HICON icon);

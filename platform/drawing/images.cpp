@@ -9,7 +9,10 @@
 
 #include "platform/drawing/bitmap_rows.h"
 #include "platform/drawing/theme.h"
+#include "platform/system/lasting.h"
+#include "platform/system/module.h"
 #include "platform/system/paths.h"
+#include "platform/system/resource_format.h"
 #include "platform/system/resources.h"
 
 namespace {
@@ -165,10 +168,10 @@ void DrawSign(cairo_t* cairo, char sign) {
 
 HICON LoadSystemIcon(const char* name) {
     static std::mutex lock;
-    static std::map<const char*, HICON> loaded;
+    static Lasting<std::map<const char*, HICON>> loaded;
     std::lock_guard guard(lock);
-    auto known = loaded.find(name);
-    if (known != loaded.end()) return known->second;
+    auto known = loaded->find(name);
+    if (known != loaded->end()) return known->second;
     for (const SystemIcon& row : systemIcons) {
         if (row.name != name) continue;
         CairoSurface image = NewImage(CAIRO_FORMAT_ARGB32, iconSize, iconSize);
@@ -182,7 +185,7 @@ HICON LoadSystemIcon(const char* name) {
         };
         icon->shape(cairo.get());
         icon->permanent = true;
-        return loaded[name] = AddHandle(icon);
+        return (*loaded)[name] = AddHandle(icon);
     }
     return Fail(ERROR_RESOURCE_NAME_NOT_FOUND);
 }
@@ -220,7 +223,14 @@ HBITMAP LoadBitmap(HINSTANCE module, const char* name) {
 
 HICON LoadIcon(HINSTANCE module, const char* name) {
     if (module == 0 && IS_INTRESOURCE(name)) return LoadSystemIcon(name);
-    return LoadImage(module, name, IMAGE_ICON, 0, 0, 0);
+    static std::mutex lock;
+    // By the file of the module, which comes and goes.
+    static Lasting<std::map<std::pair<std::string, std::string>, HICON>> loaded;
+    const std::lock_guard guard(lock);
+    HICON& shared = (*loaded)[{ModulePath(module), ResourceKey(name)}];
+    if (!shared) shared = LoadImage(module, name, IMAGE_ICON, 0, 0, 0);
+    if (const auto icon = FindHandle<Icon>(shared)) icon->permanent = true;
+    return shared;
 }
 
 BOOL DrawIcon(HDC dc, int x, int y, HICON icon) {
