@@ -37,7 +37,8 @@ Monitor MonitorAt(POINT point);
 
 class Display {
   public:
-    static Display* Get();  // null without one
+    static Display* Get();     // null without one
+    static Display* IfOpen();  // null until somebody has asked for it
 
     virtual ~Display() = default;
     virtual std::vector<Monitor> monitors() = 0;  // the main one first

@@ -1,6 +1,7 @@
 // Whether there is a display. Its module, with all that it needs, is loaded only where one is named.
 #include <dlfcn.h>
 
+#include <atomic>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -35,8 +36,10 @@ Display* Open() {
     return nullptr;
 }
 
+std::atomic<Display*> openDisplay = nullptr;
+
 Display* TheDisplay() {
-    static Display* const display = Open();
+    static Display* const display = openDisplay = Open();
     return display;
 }
 
@@ -48,6 +51,11 @@ bool HasScreen() {
 
 Display* Display::Get() {
     return NobodyThere::Holds() ? nullptr : TheDisplay();
+}
+
+// A program that only scans keeps its screen to itself.
+Display* Display::IfOpen() {
+    return openDisplay;
 }
 
 bool CloseForeignWindows(const std::string& title, const std::string& className) {

@@ -118,7 +118,7 @@ void DropWindowsOf(const MessageQueue& queue) {
         const std::lock_guard guard(WindowLock());
         Unlink(*window);
         RemoveHandle(window->handle);
-        if (Display* display = Display::Get()) display->remove(window->handle);
+        if (Display* display = Display::IfOpen()) display->remove(window->handle);
     }
 }
 

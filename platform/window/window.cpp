@@ -219,7 +219,7 @@ BOOL DestroyWindow(HWND handle) {
     SendDestroy(window);
     if (!IsWindow(handle)) return TRUE;
     FinishDestroy(window);
-    if (Display* display = Display::Get()) display->remove(handle);
+    if (Display* display = Display::IfOpen()) display->remove(handle);
     return TRUE;
 }
 

@@ -2,8 +2,6 @@
 // user does. A module of its own, because only programs with a screen should load what SDL needs.
 #include "platform/window/display.h"
 
-#include <SDL2/SDL.h>
-
 #include <algorithm>
 #include <atomic>
 #include <cmath>
@@ -16,10 +14,13 @@
 #include <thread>
 
 #include "platform/drawing/rectangles.h"
+#include "platform/window/display/own_sdl.h"
 #include "platform/window/display/x_desktop.h"
 #include "platform/window/input.h"
 #include "platform/window/keyboard.h"
 #include "platform/window/message_queue.h"
+
+namespace desktop {
 
 namespace {
 
@@ -113,10 +114,10 @@ struct Screen {
     ShownWindow look;
     double scale = 1;
     CairoSurface picture;  // in dots
-    std::unique_ptr<SDL_Window, decltype(&SDL_DestroyWindow)> window{nullptr, SDL_DestroyWindow};
+    std::unique_ptr<SDL_Window, decltype(SDL_DestroyWindow)> window{nullptr, SDL_DestroyWindow};
 };
 
-using Surface = std::unique_ptr<SDL_Surface, decltype(&SDL_FreeSurface)>;
+using Surface = std::unique_ptr<SDL_Surface, decltype(SDL_FreeSurface)>;
 
 // The same pixels for SDL; null without a picture.
 Surface SurfaceOf(cairo_surface_t* picture, SDL_PixelFormatEnum format) {
@@ -249,7 +250,7 @@ class SdlDisplay final : public Display {
         auto answer = text->get_future();
         if (IsDisplayLost()) return "";
         post([=] {
-            const std::unique_ptr<char, decltype(&SDL_free)> copy(SDL_GetClipboardText(), SDL_free);
+            const std::unique_ptr<char, decltype(SDL_free)> copy(SDL_GetClipboardText(), SDL_free);
             text->set_value(copy ? copy.get() : "");
         });
         return answer.get();
@@ -310,11 +311,12 @@ class SdlDisplay final : public Display {
         SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
         SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
         SDL_SetHint(SDL_HINT_IME_INTERNAL_EDITING, "1");  // letters that are being composed are shown there
+        SurviveDisplayErrors();
         bool opened = SDL_Init(SDL_INIT_VIDEO) == 0;
+        SurviveDisplayErrors();  // SDL has put a handler of its own in front
         SDL_EventState(SDL_DROPFILE, SDL_DISABLE);  // no window takes any
         canPlace_ = opened && SDL_GetCurrentVideoDriver() != std::string_view("wayland");
         if (opened && canPlace_) {
-            SurviveDisplayErrors();
             scale_ = DesktopScale();  // Wayland makes windows larger by itself
         }
         if (opened) findMonitors();
@@ -559,7 +561,7 @@ class SdlDisplay final : public Display {
     std::deque<std::function<void()>> tasks_;
     std::map<HWND, std::shared_ptr<Frame>> waiting_;
     std::map<HWND, Screen> screens_;
-    std::unique_ptr<SDL_Cursor, decltype(&SDL_FreeCursor)> cursor_{nullptr, SDL_FreeCursor};
+    std::unique_ptr<SDL_Cursor, decltype(SDL_FreeCursor)> cursor_{nullptr, SDL_FreeCursor};
     std::vector<Monitor> monitors_;
     double scale_ = 1;  // dots for each unit
     bool isOpen_ = false;
@@ -576,3 +578,5 @@ extern "C" __attribute__((visibility("default"))) Display* OpenDisplay() {
     static SdlDisplay display;
     return display.isOpen() ? &display : nullptr;
 }
+
+}  // namespace desktop

@@ -1,5 +1,4 @@
 #include "platform/window/display/x_desktop.h"
-#include <SDL2/SDL.h>
 
 #include <SDL2/SDL_syswm.h>
 #include <X11/Xatom.h>
@@ -13,15 +12,30 @@
 #include <cstring>
 #include <memory>
 #include <string>
+#include <utility>
 
 #include "platform/system/debug.h"
+#include "platform/system/meanwhile.h"
+#include "platform/system/numbers.h"
+#include "platform/window/display/own_sdl.h"
+
+namespace desktop {
 
 namespace {
+
+const auto SDL_GetWindowWMInfo =
+    reinterpret_cast<decltype(&::SDL_GetWindowWMInfo)>(FindInOwnSdl("SDL_GetWindowWMInfo"));
 
 constexpr double usualDensity = 96;
 constexpr double millimetresPerInch = 25.4;
 
+// X has one handler of each kind for the whole program. The application's own go on hearing of its connections.
+XErrorHandler errorsOfOthers = nullptr;
+XIOErrorHandler lossOfOthers = nullptr;
+thread_local bool isOurs = false;  // what is asked of X on this thread
+
 int NoteError(Display* display, XErrorEvent* error) {
+    if (!isOurs) return errorsOfOthers ? errorsOfOthers(display, error) : 0;
     char text[128] = "";
     XGetErrorText(display, error->error_code, text, sizeof(text));
     OutputDebugString(
@@ -31,17 +45,18 @@ int NoteError(Display* display, XErrorEvent* error) {
 
 std::atomic<bool> isLost = false;
 
-int EndWithDisplay(Display*) {
+int EndWithDisplay(Display* display) {
     constexpr int timeToEnd = 60;  // seconds
+    if (!isOurs && lossOfOthers) return lossOfOthers(display);
     isLost = true;
-    kill(getpid(), SIGTERM);
+    if (!lossOfOthers) kill(getpid(), SIGTERM);  // otherwise the application hears it from its own connection
     for (unsigned left = timeToEnd; left > 0;) left = sleep(left);
     _exit(EXIT_FAILURE);
 }
 
 // The desktop's setting for letters goes first; a server that isn't told otherwise claims the usual density.
 double Density(Display* display) {
-    if (const char* letters = XGetDefault(display, "Xft", "dpi")) return std::atof(letters);
+    if (const char* letters = XGetDefault(display, "Xft", "dpi")) return ReadNumber(letters);
     const int screen = DefaultScreen(display);
     const int height = DisplayHeightMM(display, screen);
     return height > 0 ? DisplayHeight(display, screen) * millimetresPerInch / height : usualDensity;
@@ -53,7 +68,7 @@ double DesktopScale() {
     const std::unique_ptr<Display, decltype(&XCloseDisplay)> display(XOpenDisplay(nullptr), XCloseDisplay);
     if (!display) return 1;
     const char* whole = std::getenv("GDK_SCALE");
-    const double scale = std::max(Density(display.get()) / usualDensity, whole ? std::atof(whole) : 1);
+    const double scale = std::max(Density(display.get()) / usualDensity, whole ? ReadNumber(whole) : 1);
     return std::clamp(std::round(scale * 4) / 4, 1.0, 4.0);
 }
 
@@ -91,6 +106,7 @@ static std::string PropertyOf(Display* display, Window window, const char* name)
 }
 
 bool CloseWindowsOfOthers(const std::string& title, const std::string& className) {
+    const Meanwhile asking(isOurs, true);
     const std::unique_ptr<Display, decltype(&XCloseDisplay)> display(XOpenDisplay(nullptr), XCloseDisplay);
     if (!display) return false;
     const Window root = DefaultRootWindow(display.get());
@@ -154,10 +170,17 @@ void LetDesktopDrag(SDL_Window* window, SDL_HitTestResult part) {
 }
 
 void SurviveDisplayErrors() {
-    XSetErrorHandler(NoteError);
-    XSetIOErrorHandler(EndWithDisplay);
+    static bool isHeard = false;
+    isOurs = true;
+    const XErrorHandler errors = XSetErrorHandler(NoteError);
+    const XIOErrorHandler loss = XSetIOErrorHandler(EndWithDisplay);
+    if (std::exchange(isHeard, true)) return;
+    errorsOfOthers = errors;
+    lossOfOthers = loss;
 }
 
 bool IsDisplayLost() {
     return isLost;
 }
+
+}  // namespace desktop

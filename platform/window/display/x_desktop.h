@@ -5,10 +5,12 @@
 
 #include <string>
 
+namespace desktop {
+
 // Dots for each unit of 96 to the inch, as the desktop wants it: 1, 1.25 and so on up to 4.
 double DesktopScale();
 
-// From now on an error only costs what was asked for, such as waking the display through a window that has
+// From now on an error on the calling thread only costs what was asked for, such as waking the display through a window that has
 // just gone. Left alone, X ends the program.
 void SurviveDisplayErrors();
 // Whoever logs out takes the display away. The program is asked to end then, and ends a minute later in any case. The thread
@@ -24,3 +26,5 @@ bool CloseWindowsOfOthers(const std::string& title, const std::string& className
 
 // The desktop moves or sizes the window with the mouse from here on, until its button is let go.
 void LetDesktopDrag(SDL_Window* window, SDL_HitTestResult part);
+
+}  // namespace desktop
