@@ -5,6 +5,7 @@
 #include <mutex>
 
 #include "platform/com/apartment.h"
+#include "platform/com/error_info.h"
 #include "platform/com/objects.h"
 #include "platform/com/system_classes.h"
 #include "platform/system/errors.h"
@@ -52,8 +53,7 @@ void CoFreeUnusedLibraries() {
     });
 }
 
-HRESULT CoGetClassObject(REFCLSID classId, DWORD context, void*, REFIID id, void** factory) {
-    *factory = nullptr;
+static HRESULT FindClass(REFCLSID classId, DWORD context, REFIID id, void** factory) {
     const auto current = Apartment::Current();
     if (!current) return CO_E_NOTINITIALIZED;
     if (SUCCEEDED(GetServerClass(SystemClasses(), moduleObjects, classId, id, factory))) return S_OK;
@@ -74,6 +74,15 @@ HRESULT CoGetClassObject(REFCLSID classId, DWORD context, void*, REFIID id, void
     return FAILED(result) ? result : shared.Get()->QueryInterface(id, factory);
 }
 
+// A program without a home to keep its settings in, for example, gets an answer, too.
+HRESULT CoGetClassObject(REFCLSID classId, DWORD context, void*, REFIID id, void** factory) {
+    *factory = nullptr;
+    HRESULT result = S_OK;
+    const HRESULT caught =
+        AnswerErrors(GUID_NULL, [&] { result = FindClass(classId, context, id, factory); });
+    return FAILED(caught) ? caught : result;
+}
+
 HRESULT CoCreateInstance(REFCLSID classId, IUnknown* outer, DWORD context, REFIID id, void** object) {
     *object = nullptr;
     ComPtr<IClassFactory> factory;
@@ -82,18 +91,22 @@ HRESULT CoCreateInstance(REFCLSID classId, IUnknown* outer, DWORD context, REFII
     return FAILED(result) ? result : factory->CreateInstance(outer, id, object);
 }
 
-HRESULT CLSIDFromProgID(const WCHAR* progId, CLSID* classId) {
-    *classId = GUID_NULL;
-    const std::string name = progId ? Narrow(progId) : "";
+static std::optional<CLSID> FindClassId(const std::string& name) {
+    if (name.empty()) return std::nullopt;
     auto text = ReadRegistryText(HKEY_CLASSES_ROOT, (name + "\\CLSID").c_str(), "");
     if (!text) {
         const auto current = ReadRegistryText(HKEY_CLASSES_ROOT, (name + "\\CurVer").c_str(), "");
         if (current) text = ReadRegistryText(HKEY_CLASSES_ROOT, (*current + "\\CLSID").c_str(), "");
     }
-    const auto found = name.empty() || !text ? std::nullopt : GuidFromText(*text);
-    if (!found) return CO_E_CLASSSTRING;
-    *classId = *found;
-    return S_OK;
+    return text ? GuidFromText(*text) : std::nullopt;
+}
+
+HRESULT CLSIDFromProgID(const WCHAR* progId, CLSID* classId) {
+    std::optional<CLSID> found;
+    const HRESULT caught =
+        AnswerErrors(GUID_NULL, [&] { found = FindClassId(progId ? Narrow(progId) : ""); });
+    *classId = found.value_or(GUID_NULL);
+    return FAILED(caught) ? caught : found ? S_OK : CO_E_CLASSSTRING;
 }
 
 // Objects in this process run from the start.

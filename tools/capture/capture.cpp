@@ -9,6 +9,7 @@
 #include "platform/com/error_info.h"
 #include "platform/com/events.h"
 #include "platform/com/objects.h"
+#include "platform/system/paths.h"
 #include "platform/window/dialog.h"
 #include "platform/window/message.h"
 #include "platform/window/screen.h"
@@ -27,6 +28,7 @@ enum ExitCode : int { Done = 0, Failed = 1, WrongUse = 2, NoPaper = 3 };
 std::atomic<bool> isInterrupted = false;
 
 ComPtr<IWkEngine> CreateEngine() {
+    RootFolder();  // says itself why there can't be one
     ComPtr<IWkEngine> engine;
     if (FAILED(CreateObject("lynx.WkEngine", engine))) throw std::runtime_error(Text(TEXT_NO_ENGINE));
     return engine;

@@ -58,6 +58,8 @@ TEST(Capture, SaysWhatIsWrong) {
         {"capture --colour", 2, "There is no option \"--colour\""},
         {"capture --folder", 2, "The option \"--folder\" needs a value"},
         {"capture --folder /proc/pages", 1, "can't be created"},
+        {"SCANNING_ROOT=/proc/none capture", 1, "can't be created"},
+        {"SCANNING_ROOT=/proc/none first_scan", 1, "not installed"},
         {"capture --source Tray", 1, "It has:\n  Feeder\n  Flatbed\n"},
         {"capture --size Poster", 1, "\n  Letter - 8.5 x 11 in\n"},
         {"SCANNING_LANGUAGE=de_DE capture --help", 0, "--folder ORDNER"},
