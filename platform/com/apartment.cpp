@@ -1,5 +1,7 @@
 #include "platform/com/apartment.h"
 
+#include <chrono>
+#include <condition_variable>
 #include <deque>
 #include <mutex>
 #include <thread>
@@ -142,6 +144,8 @@ struct Apartments {
         single;  // the first one is home to classes without a threading model
     std::shared_ptr<Apartment> free;
     int freeThreads = 0;
+    int freeCalls = 0;  // those of them that only carry a call from elsewhere
+    std::condition_variable callEnded;
     bool keepsFree = false;  // classes live there though no thread has asked for it
     std::unique_ptr<HostThread> host;
 };
@@ -168,6 +172,7 @@ bool FreeApartment::Call(const std::function<void()>& action) {
         const std::lock_guard guard(apartments->lock);
         if (apartments->free.get() != this) return false;
         ++apartments->freeThreads;  // stays until the call is done
+        ++apartments->freeCalls;
     }
     Event done{Event::Manual};
     std::thread worker([&] {
@@ -180,6 +185,8 @@ bool FreeApartment::Call(const std::function<void()>& action) {
     worker.join();
     std::unique_lock guard(apartments->lock);
     LeaveFree(guard);
+    --apartments->freeCalls;
+    apartments->callEnded.notify_all();
     return true;
 }
 
@@ -210,11 +217,19 @@ std::shared_ptr<Apartment> KeptFreeApartment() {
     return apartments->free;
 }
 
-// When the program's last thread has left, the system's own apartments end too.
+bool IsProgramInside() {  // under the lock
+    const int ownThreads = apartments->freeCalls + (apartments->keepsFree ? 1 : 0);
+    return apartments->single.size() > (apartments->host ? 1 : 0) || apartments->freeThreads > ownThreads;
+}
+
+// When the program's last thread has left, the system's own apartments end too. The event that has told the program that all
+// is done may still be on its way back; one that waits for the program itself is not waited for.
 void EndOwnApartments(std::unique_lock<std::mutex>& guard) {
-    const std::size_t hosts = apartments->host ? 1 : 0;
-    if (apartments->single.size() > hosts || apartments->freeThreads > (apartments->keepsFree ? 1 : 0))
-        return;
+    constexpr std::chrono::seconds patience(10);
+    if (IsProgramInside()) return;
+    const bool isQuiet =
+        apartments->callEnded.wait_for(guard, patience, [] { return apartments->freeCalls == 0; });
+    if (!isQuiet || IsProgramInside()) return;
     if (std::exchange(apartments->keepsFree, false)) LeaveFree(guard);
     if (auto host = std::move(apartments->host)) {
         std::erase(apartments->single, host->Home());

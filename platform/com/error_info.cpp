@@ -35,17 +35,21 @@ class ErrorInfo final : public Object<ICreateErrorInfo, IErrorInfo, IAgileObject
     DWORD helpContext_ = 0;
 };
 
-thread_local ComPtr<IErrorInfo> lastError;
+thread_local IErrorInfo* lastError = nullptr;  // outlasts the thread's objects, whose ends may fail, too
 
 }  // namespace
 
 HRESULT SetErrorInfo(DWORD, IErrorInfo* info) {
-    lastError = info;
+    [[maybe_unused]] thread_local const struct AtEnd {
+        ~AtEnd() { SetErrorInfo(0, nullptr); }
+    } atEnd;
+    if (info) info->AddRef();
+    if (IErrorInfo* const before = std::exchange(lastError, info)) before->Release();
     return S_OK;
 }
 
 HRESULT GetErrorInfo(DWORD, IErrorInfo** info) {
-    *info = lastError.Detach();
+    *info = std::exchange(lastError, nullptr);
     return *info ? S_OK : S_FALSE;
 }
 

@@ -11,6 +11,7 @@
 #include "platform/system/errors.h"
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
+#include "platform/system/lasting.h"
 #include "platform/system/machine.h"
 #include "platform/system/paths.h"
 #include "platform/system/text.h"
@@ -270,8 +271,8 @@ class TaskScheduler final : public Object<ITaskScheduler> {
 }  // namespace
 
 const ComServer& SystemClasses() {
-    static const ComServer classes{
+    static Lasting<ComServer> classes(ComServer{
         .classes = {{.id = CLSID_CTaskScheduler, .create = CreateInstance<TaskScheduler>}},
-    };
-    return classes;
+    });
+    return *classes;
 }

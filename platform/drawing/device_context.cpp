@@ -2,6 +2,7 @@
 #include <new>
 
 #include "platform/drawing/objects.h"
+#include "platform/system/lasting.h"
 
 namespace {
 
@@ -22,12 +23,12 @@ Selected<Kind> Stock(int index) {
 }
 
 const Selected<Bitmap>& NoBitmap() {
-    static const Selected<Bitmap> none = [] {
+    static Lasting<Selected<Bitmap>> none([] {
         auto bitmap = std::make_shared<Bitmap>(CreateImage(1, 1), 1);
         bitmap->permanent = true;
         return Selected<Bitmap>{AddHandle(bitmap), bitmap};
-    }();
-    return none;
+    }());
+    return *none;
 }
 
 }  // namespace

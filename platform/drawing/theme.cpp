@@ -7,6 +7,7 @@
 #include <mutex>
 
 #include "platform/drawing/objects.h"
+#include "platform/system/lasting.h"
 
 namespace {
 
@@ -104,10 +105,10 @@ COLORREF GetSysColor(int index) {
 
 HBRUSH GetSysColorBrush(int index) {
     static std::mutex lock;
-    static std::map<int, HBRUSH> brushes;
+    static Lasting<std::map<int, HBRUSH>> brushes;
     if (index < 0 || index >= static_cast<int>(systemColors.size())) return 0;
     std::lock_guard guard(lock);
-    HBRUSH& brush = brushes[index];
+    HBRUSH& brush = (*brushes)[index];
     if (!brush) {
         auto object = std::make_shared<Brush>(LOGBRUSH{BS_SOLID, systemColors[index], 0});
         object->permanent = true;

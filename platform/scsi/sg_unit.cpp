@@ -21,6 +21,7 @@
 #include "platform/scsi/aspi.h"
 #include "platform/scsi/closed_files.h"
 #include "platform/system/descriptor.h"
+#include "platform/system/lasting.h"
 #include "platform/system/paths.h"
 
 namespace {
@@ -170,7 +171,8 @@ bool ClaimForUser(int deviceFile, unsigned user, const std::string& rootFolder) 
 
 // Adapters are counted in the order of the kernel's hosts. Who stays keeps his number while others come and go.
 static void NumberAdapters(std::map<std::string, AttachedScanner>& scanners) {
-    static std::map<int, int> numbers;  // by host
+    static Lasting<std::map<int, int>> byHost;
+    std::map<int, int>& numbers = *byHost;
     std::set<int> hosts, taken;
     for (const auto& [name, scanner] : scanners) hosts.insert(scanner.address.adapter);
     std::erase_if(numbers, [&](const auto& entry) { return !hosts.contains(entry.first); });

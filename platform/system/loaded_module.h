@@ -20,3 +20,6 @@ std::shared_ptr<LoadedModule> FindModule(HMODULE module);
 // The file (Linux path) that LoadLibrary would take, or "". Modules of the system lie in a folder of their
 // own, so a full path into the system folder means that one too.
 std::string FindModuleFile(const std::string& name, const void* caller);
+
+// Says a module when it goes: the static objects that it has announced end with it.
+void DestroyStaticObjects(const void* module);

@@ -1,4 +1,3 @@
-#include <cxxabi.h>
 #include <dlfcn.h>
 #include <link.h>
 #include <sys/auxv.h>
@@ -7,6 +6,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <filesystem>
+#include <map>
 #include <memory>
 #include <mutex>
 #include <utility>
@@ -156,9 +156,14 @@ struct StaticObject {
     void* object;
 };
 
-void Destroy(void* argument) {
-    const std::unique_ptr<StaticObject> entry(static_cast<StaticObject*>(argument));
-    if (unloads) entry->destroy(entry->object);
+struct StaticObjects {
+    std::mutex lock;
+    std::map<const void*, std::vector<StaticObject>> byModule;
+};
+
+StaticObjects& AllStaticObjects() {
+    static Lasting<StaticObjects> objects;
+    return *objects;
 }
 
 HMODULE Load(const char* fileName, const void* caller) {
@@ -205,9 +210,26 @@ std::string_view PlainName(std::string_view name) {
 }  // namespace
 
 // The linker sends modules here when they announce a static object that wants to be destroyed. That happens when they
-// are unloaded, but not when the program ends: its other threads may still be scanning with them.
+// are unloaded, but not when the program ends: its other threads may still be scanning with them. The C library's own
+// list would do for the first, but the program's end goes through it, too, and frees what an unloading thread still reads.
 extern "C" int __wrap___cxa_atexit(void (*destroy)(void*), void* object, void* module) {
-    return abi::__cxa_atexit(Destroy, std::make_unique<StaticObject>(destroy, object).release(), module);
+    StaticObjects& all = AllStaticObjects();
+    const std::lock_guard guard(all.lock);
+    all.byModule[module].push_back({destroy, object});
+    return 0;
+}
+
+void DestroyStaticObjects(const void* module) {
+    if (!unloads) return;
+    StaticObjects& all = AllStaticObjects();
+    std::unique_lock guard(all.lock);
+    for (auto& objects = all.byModule[module]; !objects.empty(); guard.lock()) {
+        const StaticObject last = objects.back();
+        objects.pop_back();
+        guard.unlock();
+        last.destroy(last.object);
+    }
+    all.byModule.erase(module);
 }
 
 ExportTable::ExportTable(std::initializer_list<ExportTable> tables) {

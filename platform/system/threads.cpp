@@ -16,12 +16,16 @@ namespace {
 constexpr HANDLE currentThread = 0xFFFFFFFE;
 
 thread_local DWORD threadId = 0;
+thread_local bool hasEnded = false;  // the program's end and other libraries still run on it
 
 // What is to be done when the thread ends; also on threads that we didn't start.
 struct ThreadEnd {
     std::vector<std::function<void()>> actions;
 
-    ~ThreadEnd() { Run(); }
+    ~ThreadEnd() {
+        Run();
+        hasEnded = true;
+    }
     void Run() {
         while (!actions.empty()) {
             const auto action = std::move(actions.back());
@@ -134,5 +138,5 @@ DWORD GetCurrentThreadId() {
 
 void AtThreadExit(std::function<void()> action) {
     GetCurrentThreadId();
-    threadEnd.actions.push_back(std::move(action));
+    if (!hasEnded) threadEnd.actions.push_back(std::move(action));
 }

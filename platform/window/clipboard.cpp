@@ -5,6 +5,7 @@
 #include <mutex>
 
 #include "platform/system/errors.h"
+#include "platform/system/lasting.h"
 #include "platform/system/memory.h"
 #include "platform/system/threads.h"
 #include "platform/window/display.h"
@@ -20,8 +21,8 @@ struct Clipboard {
 };
 
 Clipboard& TheClipboard() {
-    static Clipboard clipboard;
-    return clipboard;
+    static Lasting<Clipboard> clipboard;
+    return *clipboard;
 }
 
 bool IsOpenHere(const Clipboard& clipboard) {

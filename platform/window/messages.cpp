@@ -3,6 +3,7 @@
 #include <map>
 
 #include "platform/system/errors.h"
+#include "platform/system/lasting.h"
 #include "platform/system/text.h"
 #include "platform/system/threads.h"
 #include "platform/system/time.h"
@@ -163,9 +164,9 @@ void PostQuitMessage(int exitCode) {
 
 UINT RegisterWindowMessage(const char* name) {
     static std::mutex lock;
-    static std::map<std::string, UINT, LessNoCase> numbers;
+    static Lasting<std::map<std::string, UINT, LessNoCase>> numbers;
     const std::lock_guard guard(lock);
-    return numbers.try_emplace(name, static_cast<UINT>(0xC000 + numbers.size())).first->second;
+    return numbers->try_emplace(name, static_cast<UINT>(0xC000 + numbers->size())).first->second;
 }
 
 DWORD GetMessageTime() {
