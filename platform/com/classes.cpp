@@ -27,6 +27,16 @@ std::string ServerKey(REFCLSID classId) {
     return "CLSID\\" + GuidText(classId) + "\\InprocServer32";
 }
 
+// Of several installations the one that this program has its platform from goes first: builds don't mix. A user's own entry
+// outlives the installation that it came from; another one may be elsewhere.
+HMODULE LoadServer(const std::string& path) {
+    const std::string name = FileNameOf(path), own = FolderOf(ModulePath(ModuleFromAddress(&modules)));
+    HMODULE module = 0;
+    for (const std::string& file : {own + name, path, name})
+        if (!module) module = LoadLibrary(file.c_str());
+    return module;
+}
+
 }  // namespace
 
 HRESULT LoadServerClass(REFCLSID classId, REFIID id, void** result) {
@@ -35,9 +45,7 @@ HRESULT LoadServerClass(REFCLSID classId, REFIID id, void** result) {
     const std::lock_guard guard(modules->lock);
     auto known = modules->byPath.find(*path);
     if (known == modules->byPath.end()) {
-        HMODULE module = LoadLibrary(path->c_str());
-        // A user's own entry outlives the installation that it came from; another one may be elsewhere.
-        if (!module) module = LoadLibrary(FileNameOf(*path).c_str());
+        const HMODULE module = LoadServer(*path);
         if (!module) return HRESULT_FROM_WIN32(GetLastError());
         known = modules->byPath.emplace(*path, module).first;
     }
