@@ -166,6 +166,26 @@ StaticObjects& AllStaticObjects() {
     return *objects;
 }
 
+// An application that has other versions of these in itself shows them to the linker before ours. Modules then look into what
+// they were built with first. Otherwise they don't: an allocator or a tool in front of the C library is meant for them, too.
+int LinkMode() {
+    constexpr struct {
+        const char* function;
+        const char* library;
+    } ours[] = {{"jpeg_std_error", "libjpeg.so.62"}, {"TIFFOpen", "libtiff.so.6"}};
+    const bool isMixed = std::ranges::any_of(ours, [](const auto& row) {
+        Dl_info found{};
+        const void* const function = dlsym(RTLD_DEFAULT, row.function);
+        return function && dladdr(function, &found) && fs::path(found.dli_fname).filename() != row.library;
+    });
+#if defined __SANITIZE_ADDRESS__ || defined __SANITIZE_THREAD__
+    constexpr int ownFirst = 0;  // they refuse the other
+#else
+    constexpr int ownFirst = RTLD_DEEPBIND;
+#endif
+    return isMixed ? ownFirst : 0;
+}
+
 HMODULE Load(const char* fileName, const void* caller) {
     if (!fileName || !*fileName) return Refuse(ERROR_INVALID_PARAMETER);
     const std::lock_guard guard(LoadingLock());
@@ -182,7 +202,7 @@ HMODULE Load(const char* fileName, const void* caller) {
         return handle;
     }
 
-    void* const library = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
+    void* const library = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL | LinkMode());
     if (!library) {
         OutputDebugString((std::string(dlerror()) + "\n").c_str());
         return Refuse(ERROR_BAD_EXE_FORMAT);
