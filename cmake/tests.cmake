@@ -1,3 +1,9 @@
+set(languages ${CMAKE_BINARY_DIR}/languages)
+file(MAKE_DIRECTORY ${languages})
+execute_process(COMMAND localedef -c -i ${CMAKE_CURRENT_LIST_DIR}/other_language ${languages}/other_language
+  OUTPUT_QUIET ERROR_QUIET)  # of all that it doesn't say
+add_library(other_language OBJECT ${CMAKE_CURRENT_LIST_DIR}/other_language.cpp)
+
 # add_room_test(NAME [SOURCES ...] [LIBRARIES ...] [MODULES ...] [TIMEOUT seconds] [SHARDS n] [KERNEL])
 #
 # One test program for a room or for one subject of it. Each run gets a fresh root folder, so tests run side by
@@ -14,7 +20,7 @@ function(add_room_test NAME)
     list(APPEND ARG_MODULES simscan simkernel)
   endif()
   add_executable(${NAME} ${ARG_SOURCES})
-  target_link_libraries(${NAME} PRIVATE ${ARG_LIBRARIES} GTest::gtest GTest::gmock GTest::gtest_main)
+  target_link_libraries(${NAME} PRIVATE other_language ${ARG_LIBRARIES} GTest::gtest GTest::gmock GTest::gtest_main)
   if(NOT SANITIZE)
     # Builds quicker than -O2, and still compares pages quickly; that warning is often wrong there.
     target_compile_options(${NAME} PRIVATE -O1 -Wno-maybe-uninitialized)
@@ -38,7 +44,7 @@ function(add_module_test NAME)
     add_dependencies(${NAME} ${module})
     string(APPEND module_folders "$<$<BOOL:$<TARGET_PROPERTY:${module},FOR_TESTS>>::${MODULE_DIRECTORY}/testing>")
   endforeach()
-  set(environment "SCANNING_MODULES=${module_folders};SCANNING_SOURCE=${CMAKE_SOURCE_DIR}")
+  set(environment "SCANNING_MODULES=${module_folders};SCANNING_SOURCE=${CMAKE_SOURCE_DIR};LOCPATH=${languages}")
   if(NOT ARG_SHARDS)
     set(ARG_SHARDS 1)
   endif()
