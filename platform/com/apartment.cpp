@@ -1,5 +1,8 @@
 #include "platform/com/apartment.h"
 
+#include <pthread.h>
+#include <unistd.h>
+
 #include <chrono>
 #include <condition_variable>
 #include <deque>
@@ -21,6 +24,7 @@ struct Membership {
     Apartment* apartment = nullptr;
     int count = 0;
     bool isWatched = false;
+    const Apartment* lost = nullptr;  // that of the parent, in a forked child
 };
 thread_local Membership own;
 
@@ -34,6 +38,7 @@ class SingleApartment final : public Apartment {
 
     bool Call(const std::function<void()>& action) override {
         if (own.apartment == this) return action(), true;
+        if (IsOfParent()) return false;
         const auto job = std::make_shared<Job>(action);
         if (!Add(job)) return false;
         WaitForAnswer(job->done);
@@ -42,7 +47,7 @@ class SingleApartment final : public Apartment {
 
     bool Post(const std::function<void()>& action) override {
         if (own.apartment == this) return action(), true;
-        return Add(std::make_shared<Job>(action, true));
+        return IsOfParent() || Add(std::make_shared<Job>(action, true));
     }
 
     void End() override {
@@ -70,6 +75,9 @@ class SingleApartment final : public Apartment {
         Event done{Event::Manual};
     };
 
+    // A forked child has neither the thread nor a say in what lives there.
+    bool IsOfParent() const { return process_ != getpid(); }
+
     bool Add(const std::shared_ptr<Job>& job) {
         {
             const std::lock_guard guard(lock_);
@@ -93,6 +101,7 @@ class SingleApartment final : public Apartment {
         job->done.Set();
     }
 
+    const pid_t process_ = getpid();
     const DWORD thread_;
     std::mutex lock_;
     bool hasEnded_ = false;
@@ -253,9 +262,26 @@ void LeaveApartment() {
     EndOwnApartments(guard);
 }
 
+// A forked child has none of its parent's other threads. Most start another program at once, so no more is done here.
+const int renewed = pthread_atfork(nullptr, nullptr, [] {
+    std::construct_at(&*apartments);
+    own.lost = std::exchange(own.apartment, nullptr);
+});
+
+// Its one thread is alone in a new apartment of the same kind.
+void ReturnAfterFork() {
+    if (!own.lost) return;
+    const bool isSingle = std::exchange(own.lost, nullptr)->isSingle;
+    const int count = std::exchange(own.count, 0);
+    if (!count) return;
+    CoInitializeEx(nullptr, isSingle ? COINIT_APARTMENTTHREADED : COINIT_MULTITHREADED);
+    own.count = count;
+}
+
 }  // namespace
 
 std::shared_ptr<Apartment> Apartment::Current() {
+    ReturnAfterFork();
     if (own.apartment) return own.apartment->shared_from_this();
     const std::lock_guard guard(apartments->lock);
     return apartments->free;  // threads that never asked belong there as soon as there is one
@@ -271,6 +297,7 @@ std::shared_ptr<Apartment> Apartment::ForModel(const char* threadingModel) {
 }
 
 HRESULT CoInitializeEx(void*, DWORD kind) {
+    ReturnAfterFork();
     const bool single = kind & COINIT_APARTMENTTHREADED;
     if (own.count) {
         if (own.apartment->isSingle != single) return RPC_E_CHANGED_MODE;
@@ -301,6 +328,7 @@ HRESULT CoInitialize(void* reserved) {
 }
 
 void CoUninitialize() {
+    ReturnAfterFork();
     if (own.count && !--own.count) LeaveApartment();
 }
 

@@ -259,6 +259,20 @@ TEST_F(Objects, WithoutAThreadingModelLiveInTheFirstApartment) {
     for (std::thread& other : others) other.join();
 }
 
+// They go when its threads' own objects have gone. A forked child has none of its parent's threads.
+TEST_F(Objects, MayStayInGlobalVariablesOfAForkedChild) {
+    const ApartmentScope apartment(COINIT_MULTITHREADED);
+    ComPtr<ICounter> parents;
+    ASSERT_EQ(CreateObject("sample.Counter", parents), S_OK);
+    const auto count = [] {
+        static ComPtr<ICounter> counter;
+        LONG total = 0;
+        if (SUCCEEDED(CreateObject("sample.Counter", counter))) counter->Add(3, &total);
+        std::exit(total);
+    };
+    EXPECT_EXIT(count(), testing::ExitedWithCode(3), "");
+}
+
 TEST_F(Objects, CanBePartOfAnother) {
     class Outer final : public Object<IAgileObject> {
       public:

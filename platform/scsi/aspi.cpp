@@ -1,5 +1,7 @@
 #include "platform/scsi/aspi.h"
 
+#include <pthread.h>
+
 #include <algorithm>
 #include <condition_variable>
 #include <cstdlib>
@@ -215,6 +217,9 @@ class Bus {
 
 Bus& TheBus() {
     static Lasting<Bus> bus;
+    // A forked child has none of the channels' threads.
+    static const int renewed = pthread_atfork(nullptr, nullptr, [] { std::construct_at(&*bus); });
+    static_cast<void>(renewed);
     return *bus;
 }
 

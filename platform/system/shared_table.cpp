@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <filesystem>
+#include <mutex>
 #include <stdexcept>
 
 #include "platform/system/errors.h"
@@ -31,6 +32,9 @@ namespace {
 // Of the file, byte 0 is locked for writing by whoever starts the table, and for reading by its users. The
 // lock on byte 1 + n tells that process n lives.
 std::atomic<bool> tableIsOpen = false;
+
+std::atomic<bool> isForked = false;  // a child that hasn't signed in yet
+std::mutex forkLock;
 
 void InitializeSharedLock(pthread_mutex_t& lock) {
     pthread_mutexattr_t attributes;
@@ -58,6 +62,7 @@ SharedTable::Lock::~Lock() {
 SharedTable& SharedTable::Get() {
     alignas(SharedTable) static std::byte storage[sizeof(SharedTable)];
     static SharedTable* const table = ::new (storage) SharedTable;
+    if (isForked) table->SignInForkedChild();
     return *table;
 }
 
@@ -72,16 +77,23 @@ bool SharedTable::Open() try {
     return Fail(ERROR_NO_SYSTEM_RESOURCES);
 }
 
-SharedTable::SharedTable() : folder_(RootFolder() + "/shared") {
+// The size in the name keeps programs with another layout apart.
+SharedTable::SharedTable()
+    : folder_(RootFolder() + "/shared"), path_(folder_ + "/names-" + std::to_string(sizeof(Content))) {
     mkdir(folder_.c_str(), 0700);
-    // The size in the name keeps programs with another layout apart.
-    const std::string path = folder_ + "/names-" + std::to_string(sizeof(Content));
-    file_ = Descriptor(open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600));
-    if (file_ < 0) throw std::runtime_error("Can't open " + path);
+    file_ = Descriptor(open(path_.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600));
+    if (file_ < 0) throw std::runtime_error("Can't open " + path_);
     while (!OpenContent()) {
     }
-    while (process_ < maximumProcesses && !LockByte(file_, F_WRLCK, 1 + process_)) ++process_;
-    if (process_ == maximumProcesses) throw std::runtime_error("Too many programs use " + folder_);
+    SignIn();
+    pthread_atfork(nullptr, nullptr, [] { isForked = true; });
+}
+
+void SharedTable::SignIn() {
+    std::uint32_t process = 0;
+    while (process < maximumProcesses && !LockByte(file_, F_WRLCK, 1 + process)) ++process;
+    if (process == maximumProcesses) throw std::runtime_error("Too many programs use " + folder_);
+    process_ = process;
     tableIsOpen = true;
     pthread_mutex_lock(&content_->lock) == EOWNERDEAD ? pthread_mutex_consistent(&content_->lock) : 0;
     // What a dead process of this number has left behind isn't ours.
@@ -89,6 +101,22 @@ SharedTable::SharedTable() : folder_(RootFolder() + "/shared") {
     RemoveDeadProcesses();
     content_->processes.set(process_);
     pthread_mutex_unlock(&content_->lock);
+}
+
+// It has its parent's locks, which would outlive him, and his number: what it lets go of would be taken from him.
+void SharedTable::SignInForkedChild() {
+    const std::lock_guard guard(forkLock);
+    if (!isForked) return;
+    Descriptor file(open(path_.c_str(), O_RDWR | O_CLOEXEC));
+    if (file >= 0 && LockByte(file, F_RDLCK, 0)) {
+        std::swap(file_, file);
+        try {
+            SignIn();
+        } catch (const std::exception&) {  // too many programs
+            std::swap(file_, file);
+        }
+    }
+    isForked = false;
 }
 
 // False when the process that was starting the table has died over it.

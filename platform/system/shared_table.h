@@ -78,8 +78,11 @@ class SharedTable {
 
     SharedTable();
     bool OpenContent();
+    void SignIn();
+    void SignInForkedChild();
 
     std::string folder_;
+    std::string path_;
     Descriptor file_;  // a start that fails closes it and drops its locks
     Content* content_ = nullptr;
     std::uint32_t process_ = 0;

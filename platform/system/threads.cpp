@@ -130,6 +130,8 @@ HANDLE GetCurrentThread() {
 
 DWORD GetCurrentThreadId() {
     if (threadId == 0) {
+        static const int renewed = pthread_atfork(nullptr, nullptr, [] { threadId = 0; });
+        static_cast<void>(renewed);
         threadId = static_cast<DWORD>(gettid());
         threadEnd.actions.reserve(1);  // wakes the object whose end we need
     }

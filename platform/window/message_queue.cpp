@@ -1,5 +1,7 @@
 #include "platform/window/message_queue.h"
 
+#include <pthread.h>
+
 #include <algorithm>
 #include <map>
 
@@ -27,6 +29,12 @@ LONG Until(DWORD due, DWORD now) {
 }
 
 thread_local MessageQueue* currentQueue = nullptr;
+
+// A forked child has but one thread, with another number.
+const int renewed = pthread_atfork(nullptr, nullptr, [] {
+    currentQueue = nullptr;
+    std::construct_at(&AllQueues());
+});
 
 }  // namespace
 
