@@ -11,9 +11,10 @@
 // several drivers share, and then as in the kit (standard_settings.h). So a new setting is one row among the driver's own.
 // One of the pool is the driver's when the order names it.
 //
-// A setting without a number is found by its name alone, and applications don't see it. The numbers below 28672 have
-// one meaning for all drivers and applications (runtime/protocol.h): give one only to a setting that means the same.
-// 28672 to 29999 are free for a driver's own. Those above are messages to pages on their way.
+// A setting without a number is found by its name alone, and applications don't see it. Applications know the numbers below
+// 28672, and most have one meaning for all drivers (runtime/protocol.h): give one only to a setting that means the same.
+// What 1792 to 1898 mean, and 1417, 1445, 1691, 4188, 4194, 5134 and 5368, depends on the scanner's maker. 28672 to 29999
+// are free for a driver's own. Those above are messages to pages on their way.
 #pragma once
 
 #include <initializer_list>

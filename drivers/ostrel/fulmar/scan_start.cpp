@@ -36,10 +36,8 @@ void FulmarDriverC::DevStartBatch() {
 
 // The first answer may be that it has been switched on.
 void FulmarDriverC::AskWhetherReady() {
-    const auto ask = [&] { device_.SendCmd(scsi::TestUnitReadyCDB()); };
-    const int code = CatchError(ask);
-    if (code && code != error::NoConfiguration) throw code;
-    if (code) ask();
+    AskUntilReady({.news = {error::NoConfiguration}, .pause = 0},
+                  [&] { device_.SendCmd(scsi::TestUnitReadyCDB()); });
 }
 
 void FulmarDriverC::WakeUp() {

@@ -47,8 +47,7 @@ int OspreyDriverC::RecognisePicture() {
 // One plane of it is enough.
 PageImage OspreyDriverC::LookAtPicture() {
     const auto [width, lines] = GetPictureSize();
-    std::size_t surplus = 0;  // told when the page is made of it
-    if (picture_.lineBytes == 0) return DecodeJpeg(picture_.pieces, width, lines, 4, surplus);
+    if (picture_.lineBytes == 0) return DecodeJpeg(picture_.pieces, width, lines, 4, picture_.number);
     const int bits = GetScannedBits();
     PageImage picture(width, CountLinesRead(), bits == 24 ? 8 : bits, 4);
     const std::size_t plane = PageImage(width, 0, picture.bits).rowBytes;

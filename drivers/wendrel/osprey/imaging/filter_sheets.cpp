@@ -1,13 +1,11 @@
 #include "drivers/wendrel/osprey/imaging/filter_sheets.h"
 
 #include <algorithm>
-#include <cstdio>
 
 #include "drivers/wendrel/imaging/filter_pages.h"
 #include "drivers/wendrel/osprey/imaging/jpeg_page.h"
 #include "imaging/quarter_turns.h"
 #include "imaging/row_bands.h"
-#include "platform/system/debug.h"
 
 using namespace wendrel;
 
@@ -38,16 +36,8 @@ void Scale(ZELK_IMG_PRM& how, int dotsPerInch, int foundAt) {
 PageImage FilterSheets::TakeImage(WholePage& page, int window) const {
     constexpr std::size_t alignment = 4;
     if (page.IsRaw()) return page.TakeImage(alignment);
-    std::size_t surplus = 0;
-    PageImage image = DecodeJpeg(std::exchange(page.data, {}), page[tag::ImageWidth], page[tag::ImageLength],
-                                 alignment, surplus);
-    if (surplus != 0) {
-        char line[100];
-        std::snprintf(line, sizeof line, "+++++ CustomFilterPages RemainData Err Leng[%d] win[%d] !!!!!!!!\n",
-                      static_cast<int>(surplus), window);
-        OutputDebugString(line);
-    }
-    return image;
+    return DecodeJpeg(std::exchange(page.data, {}), page[tag::ImageWidth], page[tag::ImageLength], alignment,
+                      window);
 }
 
 void FilterSheets::Process(WholePage page) {

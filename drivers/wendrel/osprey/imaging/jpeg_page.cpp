@@ -6,6 +6,7 @@
 #include "imaging/jpeg_errors.h"
 #include "imaging/jpeg_headers.h"
 #include "platform/system/debug.h"
+#include "platform/system/fill_in.h"
 
 namespace {
 
@@ -68,8 +69,7 @@ int CountJpegLines(SDKMsgDataC& begin) {
     return length.empty() ? 0 : length[0] << 8 | length[1];
 }
 
-PageImage DecodeJpeg(const PagePieces& pieces, int width, int lines, std::size_t alignment,
-                     std::size_t& surplus) {
+PageImage DecodeJpeg(const PagePieces& pieces, int width, int lines, std::size_t alignment, int window) {
     std::vector<std::uint8_t> picture = Join(pieces);
     if (const auto length = FindLength(picture); !length.empty() && length[0] == 0 && length[1] == 0) {
         length[0] = static_cast<std::uint8_t>(lines >> 8);
@@ -81,7 +81,9 @@ PageImage DecodeJpeg(const PagePieces& pieces, int width, int lines, std::size_t
                       (decoder.Bits() == 8 || decoder.Bits() == 24);
     if (fits) page = PageImage(width, std::min(decoder.Lines(), lines), decoder.Bits(), alignment);
     if (fits && decoder.ReadRows(page)) {
-        surplus = decoder.CountRest();
+        if (const auto rest = static_cast<int>(decoder.CountRest()))
+            OutputDebugString(
+                FillIn("+++++ CustomFilterPages RemainData Err Leng[%d] win[%d] !!!!!!!!\n", {rest, window}).c_str());
         return page;
     }
     OutputDebugString("+++++ JPEG_decompressToMem Data decompress error!!! \n");

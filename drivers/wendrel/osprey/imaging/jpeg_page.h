@@ -8,6 +8,5 @@ int CountJpegLines(SDKMsgDataC& begin);
 
 // `width` and `lines` are what was scanned; the scanner itself may tell no length. Rows are padded to `alignment` bytes.
 // Throws error::InvalidImageData for what is cut off, damaged or of another width.
-// What has come behind the picture belongs to nothing: `surplus` bytes, for the trace.
-PageImage DecodeJpeg(const PagePieces& pieces, int width, int lines, std::size_t alignment,
-                     std::size_t& surplus);
+// What comes behind the picture belongs to nothing, and is traced with the number of its window.
+PageImage DecodeJpeg(const PagePieces& pieces, int width, int lines, std::size_t alignment, int window);
