@@ -227,14 +227,15 @@ class Crossing {
     // The level halfway to the paper, when it begins there: two millimetres hold the change, and it is lighter than all
     // before.
     std::optional<double> FindMiddle(int i) {
-        constexpr double leastContrast = 4, even = 0.4;
+        constexpr double leastContrast = 8, leastShare = 0.125,
+                         even = 0.4;  // lines of text change a page's light, too
         for (const int half : {millimetre / 4, millimetre / 2, millimetre}) {
             double before = At(i - half);
             for (int j = -millimetre; j < i - half; ++j) before = std::max(before, At(j));
             const double after = At(i + half), inside = At(i + half + 2 * millimetre),
                          change = after - before;
-            if (change > leastContrast && before - At(i - 3 * half) < even * change &&
-                inside - after < even * change)
+            if (IsSeen(i - 3 * half) && change > std::max(leastContrast, leastShare * before) &&
+                before - At(i - 3 * half) < even * change && inside - after < even * change)
                 return (before + std::max(after, inside)) / 2;
         }
         return std::nullopt;
