@@ -141,8 +141,8 @@ ScannedArea WendrelDriverC::GetScannedArea() {
     return {0, 0, WholeWords(width, resolution), length, width, length};
 }
 
-// The settings tell the area of the delivered page, which may go through the scanner turned. Both sides have one size, but
-// parts of them don't.
+// The settings tell the area of the delivered page, which may go through the scanner turned. Sides that come together have one
+// size, but parts of them don't.
 ScannedArea WendrelDriverC::GetChosenArea() {
     const PageDimensions delivered = GetPageDimensions(*this, true),
                          scanned = GetPageDimensions(*this, false);
@@ -151,7 +151,8 @@ ScannedArea WendrelDriverC::GetChosenArea() {
                   yResolution = GetTag(tag::YResolution).GetRat();
     const int firstEdge = GetSideOrientation(*this);
     TagLong x = GetTagLong(tag::XPosition);
-    const KeyValue sized(GetTag(tag::Window), IsOn("SubWindow") ? GetTagLong(tag::Window) : 1);
+    const bool hasOwnSize = IsOn("SubWindow") || model_.sides == SideOrder::OneAfterTheOther;
+    const KeyValue sized(GetTag(tag::Window), hasOwnSize ? GetTagLong(tag::Window) : 1);
     TagLong xExtent = GetTagLong(tag::ImageWidth), y = GetTagLong(tag::YPosition),
             yExtent = GetTagLong(tag::ImageLength);
     Widen(x, xExtent);

@@ -194,6 +194,45 @@ TEST_F(Osprey, AreasWaitWhileAllOfThePageIsScanned) {
     EXPECT_EQ(host->Get(tag::ImageLength), lines);
 }
 
+// An area is for both sides, until one of them gets its own.
+TEST_F(Osprey, SidesHaveTheAreasThatTheirSettingsSay) {
+    constexpr int dot = 6;
+    struct Area {
+        LONG left, top, width, lines;
+    };
+    const auto choose = [&](LONG window, const Area& area) {
+        host->Set(tag::Window, window);
+        host->Set(tag::XPosition, area.left);
+        host->Set(tag::YPosition, area.top);
+        host->Set(tag::ImageWidth, area.width);
+        host->Set(tag::ImageLength, area.lines);
+        host->Set(tag::Window, 0);
+    };
+    const auto expect = [&](const Area& front, const Area& back) {
+        PutPaper("letter");
+        const auto pages = host->ScanAll();
+        ASSERT_EQ(pages.size(), 2u) << host->ErrorText(host->end);
+        for (const auto& [page, area, side] :
+             {std::tuple(&pages[0], front, SheetSide::Front), {&pages[1], back, SheetSide::Back}}) {
+            EXPECT_TRUE(page->data == Photograph("letter", side,
+                                                 {.left = static_cast<int>(area.left) * dot,
+                                                  .top = static_cast<int>(area.top) * dot,
+                                                  .width = static_cast<int>(area.width) * dot,
+                                                  .length = static_cast<int>(area.lines) * dot,
+                                                  .kind = ImageKind::Grey}))
+                << area.width;
+        }
+    };
+    constexpr Area all{160, 100, 800, 600}, ofBack{320, 200, 400, 560};
+    Choose(ImageKind::Grey, true);
+    choose(0, all);
+    expect(all, all);
+    choose(-1, ofBack);
+    expect(all, ofBack);
+    choose(0, all);
+    expect(all, all);
+}
+
 // Beside or above each other, and the back is the second page or the first.
 TEST_F(Osprey, JoinsBothSides) {
     constexpr std::size_t width = 1696;

@@ -74,7 +74,7 @@ SDKRatC FetchExtent(SDKTagBaseC& tag, int element) {
 }
 void StoreArea(SDKTagBaseC& tag, int element, SDKRatC value) {
     const TagLong window = tag.Other("Window").GetLong();
-    const bool isForBoth = window == 2 && Is<"MySide2", 1>(tag) && !IsUnrestricted(tag);
+    const bool isForBoth = !IsUnrestricted(tag) && (window == 0 || (window == 2 && Is<"MySide2", 1>(tag)));
     for (const TagLong side : {1, -1}) {
         if (!isForBoth && (window < 0) != (side < 0)) continue;
         const KeyValue selected(tag.Other("Window"), side);
