@@ -439,6 +439,11 @@ TEST(InstallScript, DataFileRunsAsSetup) {
     EXPECT_EQ(ReadWholeFile("C:\\my data\\extra.exe"), "payload");
     EXPECT_EQ(ReadWholeFile("C:\\my data\\libengine.so"), "theirs");
     EXPECT_EQ(FindAllFiles("C:\\my data\\*.*", true, true).size(), 2u);
+
+    if (geteuid() != 0) return;
+    chmod(LinuxPath("C:\\my data").c_str(), 0777);  // root starts nothing that others can change
+    run.Execute({{"Run Light Mode Setup", {"C:\\my data\\extra.exe", "CODE", look, "TRUE"}}});
+    EXPECT_EQ(run.Value("CODE"), "-1");
 }
 
 TEST(InstallScript, RestartContinuesWithQuotedProgram) {

@@ -1,5 +1,7 @@
 #include "installer/script/statement.h"
 
+#include <sys/stat.h>
+
 #include "installer/script/files.h"
 #include "installer/script/texts.h"
 #include "platform/system/errors.h"
@@ -50,6 +52,18 @@ OthersUse Call::OthersUseOf(const std::string& path) const {
     const std::string product = LinuxPath(RemoveBackslash(variables.NormalizePath("$TARGETDIR$")));
     const bool isProducts = !product.empty() && (LinuxPath(path) + "/").starts_with(product + "/");
     return {.canRead = variables.IsTrue("ALLUSERS"), .cantWrite = isProducts};
+}
+
+static uid_t OwnerOf(const std::string& path) {
+    struct stat file {};
+    return stat(LinuxPath(path).c_str(), &file) == 0 ? file.st_uid : 0;
+}
+
+void Call::RefuseStartOfForeign(const std::string& file) const {
+    if (IsSafeForPrograms(file)) return;
+    const uid_t source = OwnerOf(engine.setup.selfExtractor);
+    if (source == 0 || source != OwnerOf(file))
+        throw StatementError("Root doesn't start \"" + file + "\", which others can change.");
 }
 
 void RefuseLinksTo(const std::string& folder) {

@@ -159,6 +159,9 @@ class Call {
 
     // Of a new file or folder: nobody else changes the product, whatever the umask.
     OthersUse OthersUseOf(const std::string& path) const;
+    // Root starts nothing that others could have changed, but for him who could have changed the setup as well: on a disk
+    // that he has brought, or in his folder for downloads. Anything else is a StatementError.
+    void RefuseStartOfForeign(const std::string& file) const;
 
     // The log says what has changed on this computer.
     void Tell(const std::string& what) { engine.host.log.WriteTraceLog("      " + what); }

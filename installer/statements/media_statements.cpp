@@ -76,11 +76,10 @@ class LentLibraries {
 // case.
 static void RunLightModeSetup(Call& call) {
     const std::string file = call.Text(1);
-    if (!AppendToStub(call.engine.setup.program, file)) {
-        call.Store(2, "-1");
-        call.Fail("\"" + file + "\" can't be made a setup program.");
-        return;
-    }
+    call.Store(2, "-1");
+    call.RefuseStartOfForeign(file);
+    if (!AppendToStub(call.engine.setup.program, file))
+        return call.Fail("\"" + file + "\" can't be made a setup program.");
     const std::string parameters = call.Text(3);
     call.engine.ShowProgress();
     const int exitCode = call.RunWorker<int>(

@@ -1,12 +1,9 @@
 // Other programs: starting them, closing their windows, and whether they run.
-#include <sys/stat.h>
-
 #include "installer/script/files.h"
 #include "installer/script/machine.h"
 #include "installer/script/programs.h"
 #include "installer/script/statement.h"
 #include "installer/script/texts.h"
-#include "platform/system/paths.h"
 #include "platform/system/processes.h"
 #include "platform/system/shell.h"
 #include "platform/system/threads.h"
@@ -28,19 +25,9 @@ static std::string WithFolder(const Call& call, const std::string& name) {
     return isOwn ? own : name;
 }
 
-static uid_t OwnerOf(const std::string& linuxPath) {
-    struct stat file {};
-    return stat(linuxPath.c_str(), &file) == 0 ? file.st_uid : 0;
-}
-
-// Root starts nothing that others could have changed, but for him who could have changed the setup as well: on a disk that he
-// has brought, or in his folder for downloads.
 static void RefuseProgramOfOthers(const Call& call, const std::string& program) {
     const std::string file = FolderOf(program).empty() ? "" : FindProgram(program);
-    if (file.empty() || IsDocument(program) || IsSafeForPrograms(file)) return;
-    const uid_t source = OwnerOf(LinuxPath(call.engine.setup.selfExtractor));
-    if (source == 0 || source != OwnerOf(file))
-        throw StatementError("Root doesn't start \"" + program + "\", which others can change.");
+    if (!file.empty() && !IsDocument(program)) call.RefuseStartOfForeign(file);
 }
 
 static void RunProgram(Call& call) {
