@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
+#include <utility>
 
 #include "imaging/bits.h"
 #include "imaging/row_bands.h"
@@ -76,6 +77,7 @@ struct SmallPicture {
     const Byte* Row(int y) const {
         return levels.data() + static_cast<std::size_t>(y) * static_cast<std::size_t>(width);
     }
+    Byte* Row(int y) { return levels.data() + static_cast<std::size_t>(y) * static_cast<std::size_t>(width); }
 
     int width, lines;
     Bytes levels;
@@ -99,6 +101,7 @@ int LevelOfPaper(const SmallPicture& picture, int backing) {
 struct BackingLimits {
     int backing, lowest;  // the highest and the lowest level that it may have
     int frame;  // the highest of a frame or a roller along the border that has a shade of its own; 0: none
+    double paper = 0;  // what is lighter than this is no frame
 };
 
 // The backing shows along the border, at least here and there; how far it strays there tells the sensor's noise.
@@ -143,32 +146,64 @@ std::optional<BackingLimits> LimitsOfBacking(const SmallPicture& picture, bool i
     end = std::find_if(end, pieces.end(), isEven);
     if (end == pieces.end() || end->mean < highest + noise)
         return limits;  // light that falls off is no frame
-    const double paper = darkestPaper * LevelOfPaper(picture, limits.backing);
-    for (; end != pieces.end() && end->mean < paper; ++end)
+    limits.paper = darkestPaper * LevelOfPaper(picture, limits.backing);
+    for (; end != pieces.end() && end->mean < limits.paper; ++end)
         if (isEven(*end)) limits.frame = limitAbove(end->mean);
     return limits;
 }
 
-// What reaches inwards from the border and is no higher than a frame becomes backing, too.
-void TakeFrameAway(SmallPicture& picture, const BackingLimits& limits) {
-    std::vector<std::size_t> open;
-    const auto look = [&](std::size_t place) {
-        Byte& level = picture.levels[place];
+// What reaches inwards from the border, or from its corners alone, and is no higher than a frame becomes backing, too.
+void TakeAway(SmallPicture& picture, const BackingLimits& limits, bool onlyCorners) {
+    constexpr int corner = 8;  // places, for noise
+    std::vector<std::pair<int, int>> open;
+    const auto look = [&](int x, int y) {
+        if (x < 0 || y < 0 || x >= picture.width || y >= picture.lines) return;
+        Byte& level = picture.Row(y)[x];
         if (level <= limits.backing || level > limits.frame) return;
         level = 0;
-        open.push_back(place);
+        open.emplace_back(x, y);
     };
-    const auto width = static_cast<std::size_t>(picture.width), size = picture.levels.size();
-    for (std::size_t x = 0; x < width; ++x) look(x), look(size - 1 - x);
-    for (std::size_t row = 0; row < size; row += width) look(row), look(row + width - 1);
+    const int right = picture.width - 1, bottom = picture.lines - 1;
+    for (int x = 0; x < (onlyCorners ? corner : picture.width); ++x)
+        look(x, 0), look(right - x, 0), look(x, bottom), look(right - x, bottom);
+    for (int y = 0; y < picture.lines && !onlyCorners; ++y) look(0, y), look(right, y);
     while (!open.empty()) {
-        const std::size_t place = open.back();
+        const auto [x, y] = open.back();
         open.pop_back();
-        if (place % width > 0) look(place - 1);
-        if (place % width + 1 < width) look(place + 1);
-        if (place >= width) look(place - width);
-        if (place + width < size) look(place + width);
+        look(x - 1, y), look(x + 1, y), look(x, y - 1), look(x, y + 1);
     }
+}
+
+// How many places of a kind each column or row has.
+using Counts = std::vector<int>;
+
+// Whether these reach farther, to one end at least. A few stray.
+bool IsLonger(const Counts& counts, const Counts& others) {
+    constexpr int margin = 4, share = 10;  // 1 / 10
+    const auto endsOf = [](const Counts& all) {
+        const auto isPart = [few = *std::ranges::max_element(all) / share](int count) { return count > few; };
+        return std::pair(std::ranges::find_if(all, isPart) - all.begin(),
+                         std::find_if(all.rbegin(), all.rend(), isPart) - all.rbegin());
+    };
+    const auto [first, behind] = endsOf(counts);
+    const auto [otherFirst, otherBehind] = endsOf(others);
+    return first + margin < otherFirst || behind + margin < otherBehind;
+}
+
+// Between backing on both sides, it may also be the dark end of a page that leaves the image. A frame is larger than the page.
+void TakeFrameAway(SmallPicture& picture, const BackingLimits& limits) {
+    TakeAway(picture, limits, true);
+    SmallPicture inside = picture;
+    TakeAway(inside, limits, false);
+    const auto width = static_cast<std::size_t>(picture.width),
+               lines = static_cast<std::size_t>(picture.lines);
+    Counts frameColumns(width), frameRows(lines), pageColumns(width), pageRows(lines);
+    for (std::size_t i = 0; i < picture.levels.size(); ++i) {
+        const std::size_t x = i % width, y = i / width;
+        if (inside.levels[i] != picture.levels[i]) ++frameColumns[x], ++frameRows[y];
+        if (inside.levels[i] > limits.paper) ++pageColumns[x], ++pageRows[y];
+    }
+    if (IsLonger(frameColumns, pageColumns) && IsLonger(frameRows, pageRows)) picture = std::move(inside);
 }
 
 // Where something as narrow as letters is much darker than the backing.

@@ -161,14 +161,26 @@ TEST(PageSearch, LeavesDarkSheetsWholeThatHaveLightPrint) {
 }
 
 TEST(PageSearch, SeesFramesAndRollersAroundTheBacking) {
+    const auto isPage = [](int x, int y) { return x > 60 && x < 800 && y > 40 && y < 500; };
+    const auto beside = [&](int x, int y) { return x < 20 || y >= 535 ? 70.0 : isPage(x, y) ? 230.0 : 12.0; };
+    const auto between = [&](int x, int y) { return isPage(x, y) ? 230.0 : x > 30 && x < 830 ? 70.0 : 12.0; };
+    for (const DrawnPage& page : {DrawnPage(beside), DrawnPage(between)}) {
+        const auto found = FindPage(page.Rows(), 100, false);
+        ASSERT_TRUE(found);
+        EXPECT_NEAR(found->width, 739, 2);
+        EXPECT_NEAR(found->lines, 459, 2);
+    }
+}
+
+// A photograph's foreground, say, where the scanner stops with the paper.
+TEST(PageSearch, KeepsTheDarkEndOfPagesThatLeaveTheImage) {
     const auto lightAt = [](int x, int y) {
-        if (x < 20 || y >= 535) return 70.0;
-        return x > 60 && x < 800 && y > 40 && y < 500 ? 230.0 : 12.0;
+        return x <= 60 || x >= 800 || y <= 40 ? 12.0 : y < 500 ? 230.0 : 70.0;
     };
     const auto found = FindPage(DrawnPage(lightAt).Rows(), 100, false);
     ASSERT_TRUE(found);
     EXPECT_NEAR(found->width, 739, 2);
-    EXPECT_NEAR(found->lines, 459, 2);
+    EXPECT_NEAR(found->lines, 509, 2);
 }
 
 }  // namespace
