@@ -588,7 +588,8 @@ TEST_F(Stack, HasBothSidesOfASheetOrNone) {
         host->ScanAhead(ahead);
         Refill("letter*4");
         scanner->FailPage(2, sim::Trouble::DoubleFeed);
-        EXPECT_EQ(host->ScanAll().size() % 2, 0u) << ahead << ": " << host->ErrorText(host->end);
+        const std::size_t sides = host->ScanAll().size();
+        EXPECT_TRUE(sides == 2 || sides == 8) << sides << ", " << ahead << ": " << host->ErrorText(host->end);
     }
 }
 
