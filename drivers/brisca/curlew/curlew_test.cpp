@@ -379,18 +379,20 @@ struct OwnCurves : Curlew {
 
 TEST_F(OwnCurves, StandardTonesAreThoseOfTheScanner) {
     constexpr int gamma = 1295, greyTones = 1387;
-    SetKind(ImageKind::Grey);
     host.Set(gamma, 0);
-    const auto scan = [&] {
+    const auto scan = [&](ImageKind kind) {
+        SetKind(kind);
         PutPaper("photo");
         const auto pages = host.ScanAll();
         return pages.empty() ? std::vector<std::uint8_t>() : pages[0].data;
     };
-    const auto usual = scan();
+    const auto grey = scan(ImageKind::Grey), lineart = scan(ImageKind::Lineart);
     EXPECT_EQ(host.driver.Send(message::QueryGamma, greyTones), 0);
-    EXPECT_NE(scan(), usual);
+    EXPECT_NE(scan(ImageKind::Grey), grey);
+    EXPECT_NE(scan(ImageKind::Lineart), lineart);
     host.Set(gamma, 0);
-    EXPECT_EQ(scan(), usual);
+    EXPECT_EQ(scan(ImageKind::Grey), grey);
+    EXPECT_EQ(scan(ImageKind::Lineart), lineart);
 }
 
 // Also where the host makes it, because it straightens the page.

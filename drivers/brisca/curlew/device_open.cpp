@@ -115,7 +115,8 @@ void CurlewDriverC::LearnFeatures() {
                  .dropsColours = State().model == modelWithColours && (page.Function & dropOut) != 0,
                  .sharpensColours = (page.Function & fringes) == 0,
                  .measuresWidth = (page.Function & width) != 0};
-    mayHaveTones_ = device_.Understands([&] { ReadTables(); });
+    mayHaveTones_.reset();
+    if (device_.Understands([&] { ReadTables(); })) mayHaveTones_.set();
 }
 
 std::array<ToneTable, 5> ScannerFeatures::StandardTones() {

@@ -45,13 +45,15 @@ int CurlewDriverC::LoadGammaFile(SDKTagBaseC* data, SDKTagBaseC* length, HWND ow
 // The scanner keeps what it got until it is switched off.
 void CurlewDriverC::SendTones() {
     const bool isCustom = GetTagLong("Gamma") != 0;
-    if (!isCustom && !mayHaveTones_) return;
     const auto send = [&](int place, int curve) {
+        const auto which = static_cast<std::size_t>(place);
+        if (!isCustom && !mayHaveTones_[which]) return;
         ToneTable tones = features_.tones[curves[curve].standard];
         SDKTagBaseC& table = GetTagByName(curves[curve].table);
         for (std::size_t level = 0; isCustom && level < tones.size(); ++level)
             tones[level] = static_cast<std::uint8_t>(table.GetLong(static_cast<int>(level)));
         device_.SendTones(curves[place].whose << 8, tones);
+        mayHaveTones_[which] = isCustom;
     };
     const int colours = IsImageType(ColourImage) ? 3 : 0;
     for (int colour = 0; colour < colours; ++colour) send(Red + colour, Red + colour);
@@ -65,5 +67,4 @@ void CurlewDriverC::SendTones() {
     const int kind = !IsImageType(BitonalImage) ? Grey : isDiffused ? Diffused : BlackAndWhite;
     if (!colours) send(front + place, front + kind);
     send(back + place, back + kind);
-    mayHaveTones_ = isCustom;
 }
