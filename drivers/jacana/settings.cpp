@@ -278,7 +278,7 @@ std::span<const Setting> JacanaSettings() {
         {.name = "MyDeskew", .choice = List({0, 1}), .saved = false, .fetch = FetchOther<"Deskew">, .store = StoreInAll<"Deskew">,
          .viewOf = {"Deskew"}},
         {.id = 4176, .name = "Deskew", .choice = List({0, 1}), .readOnly = Never, .saved = true},
-        {.name = "Compression", .fallback = 1, .enabled = Not<IsOn<"Deskew">>},
+        {.name = "Compression", .fallback = 1, .enabled = Not<AnyOf<IsOn<"Deskew">, IsOn<"BlackBorderRemoval">>>},
         {.id = 4208, .name = "DeskewFillColor", .choice = List({0, 1}), .enabled = IsOn<"Deskew">, .readOnly = Never, .saved = true},
         {.id = 4212, .name = "DeskewDirection", .choice = List({0, 1, 2}, 1), .enabled = IsOn<"Deskew">, .readOnly = Never, .saved = true},
         {.name = "BlackBorderRemoval", .choice = List({0, 1}), .readOnly = Never, .saved = true},
