@@ -463,6 +463,22 @@ TEST_F(Engine, SaysWhichSheetsAreMissing) {
     }
 }
 
+// Where blank sides are left out, backs come though only fronts are asked for.
+TEST_F(Engine, KeepsWholeSheetsAlsoWithoutBlankSides) {
+    constexpr char settings[] = "setscan.ini";
+    const auto brisca = sim::AddScanner("VM-46", {{"Profile", "brisca"}, {"Connection", "SCSI 4"}});
+    WritePrivateProfileString("plover", "Model", "Brisca VM-46", settings);
+    WritePrivateProfileString("plover", "Connection", "SCSI 4", settings);
+    WritePrivateProfileString("plover-Brisca VM-46", "ScanningSide", "2", settings);
+    UseDriver("PLOVER");
+    Application application("written");
+    brisca->PutPaper("letter*2");
+    brisca->UnplugAfter(2'000'000);  // in the second sheet
+    application.ScanToTheEnd();
+    EXPECT_EQ(application.pages.size(), 2u);
+    EXPECT_THAT(application.error, HasSubstr("Scan again the sheets behind it."));
+}
+
 TEST_F(Engine, LooksAtTheFolderBeforeItTakesPaper) {
     Application application("folder");
     for (const auto& [folder, words] :

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int micrTextTag = 0x6C7;
+constexpr int micrTextTag = 0x6C7, backsComeFirst = 1797, leavesBlanksOut = 5440;
 
 // Some scanners offer a compression that they don't keep.
 bool CompressionIsReliable(const std::string& scanner) {
@@ -70,7 +70,10 @@ void CScanSession::BeginScan(bool isSinglePage) {
         hasStack_ = false;
         Abandon();
     }
-    const bool endsWithBack = scanType_ == bothSides || scanType_ == backs;
+    // Backs come unannounced where blank sides are left out, or where control sheets say which ones are scanned.
+    const bool mayTakeBacks = scanType_ == bothSides || scanType_ == backs ||
+                              GetTag(leavesBlanksOut).value_or(0) || GetTag(tag::FeedMode).value_or(0);
+    const bool endsWithBack = mayTakeBacks && !GetTag(backsComeFirst).value_or(0);
     const LONG pictures = GetTag(endsWithBack ? tag::WindowCountBack : tag::WindowCountFront).value_or(1);
     lastWindow_ = endsWithBack ? -std::max(pictures, 1) : pictures > 1 ? pictures : 0;
     // Set again, 0 would stop the feeder: the next sheet's turn comes when this one's back is left out.
