@@ -97,15 +97,19 @@ bool SetFrame(const Frame& frame) {
     if (!area) return false;
 
     ScanSettings& settings = source.settings;
+    const bool isAtOrigin = area->x == 0 && area->y == 0;
+    const int rounding = isAtOrigin ? 1 : 0;  // to many programs A4 is 8.27 x 11.69 inches
     const auto isSize = [&](const PaperSize& size) {
-        if (size.width == area->width && size.length == area->length) return true;
+        if (std::abs(size.width - area->width) <= rounding &&
+            std::abs(size.length - area->length) <= rounding)
+            return true;
         return IsSame(frame, InUnits({area->x, area->y, size.width, size.length}));
     };
     const auto size = std::ranges::find_if(PaperSizes(), isSize);
     const bool isKnown = size != PaperSizes().end();
     settings.width = isKnown ? size->width : area->width;
     settings.length = isKnown ? size->length : area->length;
-    const bool isSheet = isKnown && area->x == 0 && area->y == 0;  // which may lie in the feeder's middle
+    const bool isSheet = isKnown && isAtOrigin;  // which may lie in the feeder's middle
     settings.x = isSheet ? LeftOfSheet(source.ability, settings.source, settings.width) : area->x;
     settings.y = area->y;
     settings.paperSize = isKnown ? size->code : 0;
