@@ -516,6 +516,24 @@ TEST_F(Engines, ServeOneCallerAtATime) {
     }
 }
 
+// Programs show the sheet that they have scanned and stay open. Few ask whether there is another one.
+TEST_F(Engines, AreFreeForOtherProgramsBehindTheLastSheet) {
+    std::string programs = std::getenv("SCANNING_MODULES");
+    programs.resize(std::min(programs.find(':'), programs.size()));
+    for (const Model& model : models) {
+        Start(model);
+        const std::string other = programs + "/acquire " +
+                                  std::filesystem::path(model.engine).stem().string() +
+                                  " --dpi 50 --folder " + LinuxPath("C:\\Pages");
+        for (const std::size_t left : {1u, 0u}) {
+            scanner->TakePaperOut();
+            scanner->PutPaper(left ? "form*2" : "form");
+            Scan(Page(ImageKind::Grey, engine::Feeder, 150));
+            EXPECT_EQ(std::system(other.c_str()) == 0, left == 0) << model.name;
+        }
+    }
+}
+
 TEST_F(Engines, CanBeCancelledByAnotherThread) {
     for (const Model& model : std::span(models).subspan(2)) {
         SCOPED_TRACE(model.name);

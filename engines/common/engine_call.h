@@ -50,6 +50,14 @@ class EngineCalls {
     // scanned, or nobody wants the others. Other programs hear that it's busy, and change nothing.
     void HoldStack();
     void LeaveStack();
+    // Behind each sheet, since few programs ask for the next one: `look` leaves an empty feeder.
+    template <typename Look>
+    void TryToLeaveStack(Look look) {
+        try {
+            look();
+        } catch (const EngineError&) {  // nobody has asked
+        }
+    }
 
     // `work` may answer the result; without one it is 1.
     template <typename Work>

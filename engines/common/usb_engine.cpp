@@ -106,4 +106,5 @@ void UsbEngine::StopScan() {
     } catch (const EngineError&) {
         if (!link.HasTwins()) throw;  // who works on the engine itself takes scanners away in mid-page
     }
+    if (page_.ScanMethod == engine::Feeder) calls.TryToLeaveStack([&] { HasPaper(); });
 }

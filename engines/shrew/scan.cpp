@@ -261,4 +261,5 @@ void Shrew::EndSheet() {
     if (!IsFromFeeder()) calls.LeaveStack();
     const ShrewDevice::Brief brief;
     device.Run(scsi::ReleaseUnitCDB());
+    if (IsFromFeeder()) calls.TryToLeaveStack([&] { HasPaper(); });
 }
