@@ -173,14 +173,14 @@ static LRESULT CopyPicture(SDKDriverBaseC* driver, LPARAM window) {
     return 0;
 }
 
-// Areas of endless paper are the same in all pictures.
+// Areas of endless paper are the same in all pictures. Where both sides were edited at once, each keeps its own.
 static LRESULT AreaExit(SDKDriverBaseC* driver, LPARAM dialog) {
     constexpr int endless = 2;
     SDKTagBaseC& window = driver->GetTagByName("Window");
     std::vector<int> alike;
     if (driver->GetTagLong("CroppingType") == endless)
         alike.assign(usualCameraWindows.begin(), usualCameraWindows.end());
-    else if (Ostrel(driver).GetTables().sidesHaveOneArea)
+    else if (Ostrel(driver).GetTables().sidesHaveOneArea && window.GetLong() != 0)
         alike = {OtherPicture(static_cast<int>(window.GetLong()))};
     for (const char* name : {"XPositionInch", "YPositionInch", "ImageWidthInch", "ImageLengthInch"}) {
         SDKTagBaseC& measure = driver->GetTagByName(name);

@@ -16,8 +16,9 @@ TagLong ToPercent(TagLong level) {
 
 // Also what is switched off for now: the user may choose another kind of image.
 static LRESULT SetupStart(SDKDriverBaseC* driver, LPARAM) {
+    const UnrestrictedSettings all(*driver);
     for (const auto& [percent, level] : tones)
-        driver->GetTagByName(percent).SetCellLong(0, ToPercent(driver->GetTagByName(level).GetCellLong()));
+        driver->GetTagByName(percent).SetLong(0, ToPercent(driver->GetTagLong(level)));
     return 0;
 }
 

@@ -53,12 +53,14 @@ void Shorten(HWND window, int units) {
 
 void ShowSettingsInDialog(RuvudazDriverC& driver) {
     driver.GetTagByName("Window").SetLong(0, 0);
-    constexpr TagLong advanced = 10;
     const bool isAdvanced = [&] {
         const Meanwhile outsideDialogs(driver.State().dialogRunning, false);
-        return driver.GetTagLong("DTCSelection") == advanced;
+        return driver.GetTagLong("DTCSelection") == rules::advancedMode;
     }();
+    SDKTagBaseC& dither = driver.GetTag(tag::Dither);  // each mode has its own: the application's goes along
+    const std::string chosen = dither.GetCellAscii();
     driver.GetTagByName("UIMode").SetLong(0, InterfaceModeOf(driver));
+    dither.SetCellAscii(chosen);
     if (isAdvanced) driver.GetTagByName("UseAdvancedDTC").SetLong(0, 1);
     ShowScanType(driver);
 

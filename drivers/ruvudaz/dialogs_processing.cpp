@@ -145,12 +145,10 @@ int RuvudazDriverC::ArrangeIpcControls() {
     return 0;
 }
 
-// Storing the mode lays the dialog out for it.
 static LRESULT ProcessingStart(SDKDriverBaseC* driver, LPARAM dialog) {
     Ruvudaz(driver).dialogs.preview = static_cast<HWND>(dialog);
     driver->State().openDialogs |= PreviewDialog;
-    SDKTagBaseC& mode = driver->GetTagByName("DTCSelection");
-    mode.SetLong(0, mode.GetLong());
+    Ruvudaz(driver).ArrangeIpcControls();
     return 0;
 }
 

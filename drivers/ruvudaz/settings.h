@@ -35,6 +35,7 @@ SDKRatC PageLength(SettingOwner& driver);  // of the chosen page size, inches
 // ---- settings_image.cpp
 
 inline constexpr int processedMode = 1025;  // of "UIMode": black and white that the host makes of grey
+inline constexpr int advancedMode = 10;     // of "DTCSelection": the threshold of the second library
 
 void FollowModeOfDialog(SettingOwner& driver);
 bool IsHostIdle(SDKTagBaseC& tag);                         // the scanner itself makes black and white

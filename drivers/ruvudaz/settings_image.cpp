@@ -101,7 +101,7 @@ SDKChoiceBaseC BrightnessAutomatics(SDKTagBaseC& tag) {
     const int limit = tag.GetDriver().GetCapabilities().brightnessAutoLimit;
     const SDKChoiceBaseC all = Range(0, limit, 1, limit);
     if (IsUnrestricted(tag)) return all;
-    if (IsOn<"UseAdvancedDTC">(tag)) return One(0);
+    if (Is<"DTCSelection", advancedMode>(tag)) return One(0);
     const bool isThreshold = IsBitonal(tag) && IsHostIdle(tag) && DitherOf(tag) == noDither;
     return isThreshold || Is<"Gamma", 3>(tag) ? all : One(1);
 }
@@ -147,20 +147,21 @@ bool IsHostIdle(SDKTagBaseC& tag) {
     return !Driver(tag).IsHostMode();
 }
 
-// "DTCSelection" is what scans go by, and what other settings are grey by.
+// "DTCSelection" is what scans go by, and what other settings are grey by. While it is right for the front, an application may
+// want another one for the back.
 void FollowModeOfDialog(SettingOwner& driver) {
-    constexpr TagLong fixedThreshold = 4, advanced = 10;
+    constexpr TagLong fixedThreshold = 4;
     SDKTagBaseC& selection = driver.GetTagByName("DTCSelection");
     const TagLong interfaceMode = driver.GetTagLong("UIMode");
     TagLong mode = selection.GetLong();
     if (driver.GetTagLong("UseAdvancedDTC"))
-        mode = advanced;
-    else if (interfaceMode == processedMode && (mode == 0 || mode == advanced))
+        mode = advancedMode;
+    else if (interfaceMode == processedMode && (mode == 0 || mode == advancedMode))
         mode = fixedThreshold;
     else if (interfaceMode == blackAndWhite)
         mode = 0;
     const Meanwhile outsideDialogs(driver.State().dialogRunning, false);
-    selection.SetLong(0, mode);
+    if (selection.GetLong() != mode) selection.SetLong(0, mode);
 }
 
 TagLong FetchOwnGammaData(SDKTagBaseC& tag, int element) {

@@ -10,8 +10,6 @@ using namespace rules;
 
 namespace {
 
-constexpr TagLong advancedMode = 10;
-
 // What has changed since the preview was last drawn: bits of OpenDialogs::pendingChanges.
 enum Change : unsigned {
     ModeChange = 1,
@@ -92,10 +90,10 @@ void StoreAdvanced(SDKTagBaseC& tag, int element, TagLong value) {
 // ---- Its parameters
 
 SDKChoiceBaseC Emphases(SDKTagBaseC& tag) {
-    return IsOn<"UseAdvancedDTC">(tag) ? One(1) : List({0, 1, 2, 3});
+    return Is<"DTCSelection", advancedMode>(tag) ? One(1) : List({0, 1, 2, 3});
 }
 SDKChoiceBaseC Sensitivities(SDKTagBaseC& tag) {
-    return IsOn<"UseAdvancedDTC">(tag) ? One(26) : Range(0, 255, 1, 24);
+    return Is<"DTCSelection", advancedMode>(tag) ? One(26) : Range(0, 255, 1, 24);
 }
 std::string TableText(SDKTagBaseC&, TagLong table) {
     return Localised("Threshold Table %d", {table});

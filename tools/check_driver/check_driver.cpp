@@ -19,6 +19,7 @@
 #include <functional>
 #include <iterator>
 #include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -35,6 +36,7 @@
 #include "tools/capture/install.h"
 #include "tools/check_driver/dialog_use.h"
 #include "tools/check_driver/scan_use.h"
+#include "tools/check_driver/setting_use.h"
 #include "tools/check_driver/translations.h"
 
 namespace {
@@ -132,8 +134,18 @@ class OpenModel {
         };
         driver_.Send(message::SaveTagValues);
         DialogUse use(controls, [this] { return GetSettings(false); });
-        for (const std::string& lie : use.FindLies(show)) Complain(dialog + ": " + lie);
+        std::set<std::string> lies = use.FindLies(show);
         driver_.Send(message::RestoreTagValues);
+
+        const unsigned mixtures = number_ == firstModel ? 8 : 0;  // the others have the same dialogs
+        DialogUse look(controls, [this] { return ReadAll(driver_); });
+        for (unsigned mixture = 0; mixture < mixtures; ++mixture) {
+            driver_.Send(message::SaveTagValues);
+            ChooseMixture(driver_, mixture);
+            lies.merge(look.FindChanges(show));
+            driver_.Send(message::RestoreTagValues);
+        }
+        for (const std::string& lie : lies) Complain(dialog + ": " + lie);
     }
 
     std::map<std::string, std::string> GetSettings(bool onlyKept) const {

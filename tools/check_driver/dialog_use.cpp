@@ -35,12 +35,24 @@ void Type(HWND field, const std::string& text) {
 
 }  // namespace
 
-std::set<std::string> DialogUse::FindLies(const std::function<void()>& show) {
-    lies_.clear();
+DialogUse::DialogUse(ListControls controls, ListSettings settings)
+    : controls_(std::move(controls)), settings_(std::move(settings)) {
     user_.onEveryDialog([this](HWND dialog) {
         hasAsked_ = true;
         SendMessage(dialog, WM_COMMAND, IDCANCEL, 0);
     });
+}
+
+std::set<std::string> DialogUse::FindChanges(const std::function<void()>& show) {
+    lies_.clear();
+    const auto before = settings_();
+    Open(show, IDOK, [] {});
+    Compare(before, "OK without a change changes");
+    return std::move(lies_);
+}
+
+std::set<std::string> DialogUse::FindLies(const std::function<void()>& show) {
+    lies_.clear();
     std::map<std::string, std::string> shown;
     const bool isAccepted = Open(show, IDOK, [&] {
         ChangeAll();

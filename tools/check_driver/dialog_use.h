@@ -16,11 +16,11 @@ class DialogUse {
     using ListControls = std::function<std::vector<ControlState>()>;
     using ListSettings = std::function<std::map<std::string, std::string>()>;
 
-    DialogUse(ListControls controls, ListSettings settings)
-        : controls_(std::move(controls)), settings_(std::move(settings)) {}
+    DialogUse(ListControls controls, ListSettings settings);
 
     // `show` opens the dialog and comes back when it has ended. What is chosen stays.
     std::set<std::string> FindLies(const std::function<void()>& show);
+    std::set<std::string> FindChanges(const std::function<void()>& show);  // by OK alone, as settings are now
 
   private:
     // False: it was open still, and had to be cancelled.

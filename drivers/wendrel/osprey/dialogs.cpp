@@ -25,19 +25,6 @@ bool IsTooCoarse(SDKDriverBaseC* driver, const char* resolution) {
 
 constexpr char badResolution[] = "Bad Resolution Value.";
 
-// Parts of the page count from the first one that is used.
-void CountParts(SDKDriverBaseC* driver) {
-    for (const int side : {1, -1}) {
-        const KeyValue window(driver->GetTag(tag::Window), side);
-        int count = 0;
-        for (int part = 1; part <= 3; ++part) {
-            const KeyValue selected(driver->GetTag(tag::SubWindow), part);
-            count += driver->GetTagLong("SubWindowEnabled2") != 0;
-        }
-        Set(driver, "SubWindowCount", count);
-    }
-}
-
 }  // namespace
 
 LRESULT KeepOpen(SDKDriverBaseC* driver, LPARAM dialog, const char* text) {
@@ -58,17 +45,11 @@ static LRESULT SetupExit(SDKDriverBaseC* driver, LPARAM dialog) {
         IsTooCoarse(driver, isAutoColour ? "SubResolutionAutoColor" : "SubResolution"))
         return KeepOpen(driver, dialog, badResolution);
     if (!Osprey(driver).HasItsPattern()) return KeepOpen(driver, dialog, "Dither file is not downloaded.");
-    CountParts(driver);
     return 0;
 }
 
 static LRESULT MoreStart(SDKDriverBaseC* driver, LPARAM dialog) {
     return SetupStart(driver, dialog);
-}
-
-static LRESULT MoreExit(SDKDriverBaseC* driver, LPARAM) {
-    CountParts(driver);
-    return 0;
 }
 
 static LRESULT SecondPictureExit(SDKDriverBaseC* driver, LPARAM dialog) {
@@ -113,7 +94,6 @@ static LRESULT PartsStart(SDKDriverBaseC* driver, LPARAM) {
 }
 
 static LRESULT PartsEnd(SDKDriverBaseC* driver, LPARAM dialog) {
-    if (dialog) CountParts(driver);
     Set(driver, "SubWindow", 0);
     return AreaEnd(driver, dialog);
 }
@@ -177,7 +157,7 @@ ExportTable ModuleExports() {
         {"SETDIALOG_start", SetupStart},
         {"SETDIALOG_exit", SetupExit},
         {"MOREDIALOG_start", MoreStart},
-        {"MOREDIALOG_exit", MoreExit},
+        {"MOREDIALOG_exit", NothingToDo},
         {"MOREDIALOG_exitcancel", NothingToDo},
         {"AREADIALOG_start", AreaStart},
         {"AREADIALOG_exit", AreaEnd},

@@ -92,6 +92,17 @@ bool CanHaveParts(SDKTagBaseC& tag) {
     return !HasTwoPictures(tag) && IsBitonal(tag) && !IsOn<"BrightnessAuto">(tag) && !IsOn<"Crop2">(tag);
 }
 
+// Users tick those that count. Applications say how many do.
+void CountParts(SDKTagBaseC& tag) {
+    if (!InDialog(tag) || IsUnrestricted(tag)) return;
+    int count = 0;
+    for (const int part : {1, 2, 3}) {
+        const KeyValue selected(tag.Other("SubWindow"), part);
+        count += tag.GetCellLong() != 0;
+    }
+    tag.Other("SubWindowCount").SetLong(0, count);
+}
+
 TagLong FetchPart(SDKTagBaseC& tag, int) {
     return tag.Other("SubWindow").GetLong() + 1;
 }
@@ -282,7 +293,7 @@ std::span<const Setting> SideSettings() {
         {.name = "WindowCountBack", .choice = List({1, 2})},
         {.name = "SubWindowEnabled", .choice = List({0, 1}), .enabled = CanHaveParts, .saved = true},
         {.name = "SubWindowEnabled2", .keys = {"Window", "SubWindow"}, .choice = List({0, 1}), .enabled = CanHaveParts,
-         .saved = true},
+         .saved = true, .afterStore = CountParts},
         {.name = "SubWindowButton", .choice = List({2, 3, 4}), .saved = false, .fetch = FetchPart, .store = StorePart},
         {.name = "FrontBackButton", .choice = FrontAndBack, .saved = false, .fetch = FetchBack, .store = StoreBack,
          .texts = {{0, "Front"}, {1, "Back"}}},
