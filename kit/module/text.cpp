@@ -1,8 +1,10 @@
 #include "kit/module/text.h"
 
+#include <algorithm>
 #include <cstring>
 
 #include "kit/module/module.h"
+#include "platform/system/locale.h"
 #include "platform/system/text.h"
 #include "runtime/lw1.h"
 
@@ -30,8 +32,18 @@ std::string Localised(const std::string& text) {
     return Translated(text);
 }
 
+// Fractions have the decimal sign of the language.
 std::string Localised(const std::string& text, std::initializer_list<TextValue> values) {
-    return FillIn(Localised(text), values);
+    std::string filled = FillIn(Localised(text), values);
+    char sign[5] = ".";
+    if (std::ranges::any_of(values, [](const TextValue& value) { return value.index() == 1; }))
+        GetLocaleInfo(LW1_GetLanguageId(), LOCALE_SDECIMAL, sign, sizeof(sign));
+    const auto isDigit = [&](std::size_t at) {
+        return at < filled.size() && '0' <= filled[at] && filled[at] <= '9';
+    };
+    for (std::size_t at = 1; *sign != '.' && at < filled.size(); ++at)
+        if (filled[at] == '.' && isDigit(at - 1) && isDigit(at + 1)) filled.replace(at, 1, sign);
+    return filled;
 }
 
 std::string LocalisedText(int number, std::initializer_list<TextValue> values) {

@@ -2,10 +2,9 @@
 
 #include <bit>
 #include <charconv>
-#include <cstdio>
 #include <limits>
 
-#include "platform/system/numbers.h"
+#include "kit/module/text.h"
 
 namespace {
 
@@ -92,8 +91,8 @@ bool BeginsWithUnit(std::string_view text) {
 }
 
 std::string SDKFormatMeasure(SDKRatC inches, int unit) {
-    if (unit == UnitCentimetres) return WriteNumber("%gcm", inches.ToDouble() * 2.54);
-    if (unit == UnitPoints) return WriteNumber("%gpt", inches.ToDouble() * 72);
+    if (unit == UnitCentimetres) return Localised("%gcm", {inches.ToDouble() * 2.54});
+    if (unit == UnitPoints) return Localised("%gpt", {inches.ToDouble() * 72});
     if (unit != UnitInches) throw error::NothingThere;
 
     const std::int64_t whole = inches.Whole();
@@ -108,7 +107,7 @@ std::string SDKFormatMeasure(SDKRatC inches, int unit) {
     if (whole == 0 && isKnown(rest.denominator)) return ToText(rest) + '"';
     if (whole != 0 && rest.denominator > 0 && std::has_single_bit(static_cast<DWORD>(rest.denominator)))
         return std::to_string(whole) + ' ' + ToText(rest) + '"';
-    return WriteNumber("%g\"", inches.ToDouble());
+    return Localised("%g\"", {inches.ToDouble()});
 }
 
 std::string ToText(SDKRatC value) {
