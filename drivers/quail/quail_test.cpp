@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
+#include <sys/resource.h>
 
+#include <csignal>
 #include <thread>
 
 #include "imaging/dib.h"
@@ -119,6 +121,10 @@ TEST_F(Quail, CutsPagesToTheAreaOrToThePaper) {
 }
 
 TEST_F(Quail, EndsTroubleWithAWordAndGoesOn) {
+    rlimit room;
+    getrlimit(RLIMIT_FSIZE, &room);
+    const rlimit none{0, room.rlim_max};
+    signal(SIGXFSZ, SIG_IGN);
     QuailHost host;
     host.SetKind(ImageKind::Colour);
     std::jthread other;
@@ -132,6 +138,7 @@ TEST_F(Quail, EndsTroubleWithAWordAndGoesOn) {
         {"empty", [] { Refill(""); }, error::NoPage, "feeder"},
         {"jam", [] { scanner->FailPage(1, sim::Trouble::Jam); }, error::Cancelled, "stuck paper"},
         {"unplugged", [] { scanner->Unplug(); }, error::Cancelled, "cable"},
+        {"disk full", [&] { setrlimit(RLIMIT_FSIZE, &none); }, error::WriteFailed, "disk"},
         {"unplugged in mid-page", [] { scanner->UnplugAfter(10000); }, error::Cancelled, "stuck paper"},
         {"hangs",
          [&] {
@@ -162,6 +169,7 @@ TEST_F(Quail, EndsTroubleWithAWordAndGoesOn) {
         Refill("letter");
         make();
         EXPECT_FALSE(host.Scan(page));
+        setrlimit(RLIMIT_FSIZE, &room);
         EXPECT_EQ(host.end, code);
         EXPECT_THAT(host.ErrorText(MakeResult(host.end, 1)), HasSubstr(text));
         if (other.joinable()) other.join();

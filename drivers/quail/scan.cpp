@@ -5,6 +5,7 @@
 #include "drivers/quail/driver.h"
 #include "imaging/bits.h"
 #include "imaging/dib.h"
+#include "kit/module/catch_error.h"
 #include "platform/scsi/blocks.h"
 #include "platform/system/files.h"
 #include "platform/system/time.h"
@@ -88,9 +89,10 @@ void QuailDriverC::DevStartWindow() {
     const std::string path = BitmapPath();
     WaitForPaper();
     DeleteFile(path.c_str());  // the last page must not come again
-    scanner_.Scan(GetRequest(), [&] { Scan().Pause(0); });
+    const int failure = CatchError([&] { scanner_.Scan(GetRequest(), [&] { Scan().Pause(0); }); });
     const auto file = ReadWholeFile(path);
     DeleteFile(path.c_str());
+    if (failure) throw file && file->empty() ? error::WriteFailed : failure;
     // The sheet has gone through: without a page of it the scan isn't complete.
     TakeOver(file, error::PaperJam);
 }

@@ -9,7 +9,8 @@ namespace {
 constexpr TagLong modes[] = {blackAndWhite, 0x108, 0x308};  // by "UIMode"
 
 SDKChoiceBaseC ImageModes(SDKTagBaseC& tag) {
-    SDKChoiceBaseC left = One(0);
+    SDKChoiceBaseC left;
+    if (OffersImageType(tag, 1, 1)) left.Add(0);
     if (OffersImageType(tag, 1, 8)) left.Add(1);
     if (OffersImageType(tag, 3, 8)) left.Add(2);
     return left;
@@ -19,7 +20,7 @@ TagLong FetchImageMode(SDKTagBaseC& tag, int) {
     return mode == std::end(modes) ? 0 : mode - std::begin(modes);
 }
 void StoreImageMode(SDKTagBaseC& tag, int, TagLong value) {
-    tag.Other("Mode").SetLong(0, modes[value]);
+    if (0 <= value && value < std::ssize(modes)) tag.Other("Mode").SetLong(0, modes[value]);
 }
 
 SDKChoiceBaseC PagesToReadAhead(SDKTagBaseC& tag) {

@@ -42,9 +42,13 @@ class Scanner {
     // The count of bytes that moved: the last read of a picture is short.
     std::size_t Send(SDKCmdC& command, std::span<std::uint8_t> data = {},
                      ScsiTransfer transfer = ScsiTransfer::None) {
-        constexpr std::uint8_t shortRead = 0x20;
-        const ScsiResult result =
-            unit_->Execute({.bytes = command.Span(), .transfer = transfer, .data = data});
+        constexpr std::uint8_t shortRead = 0x20, keyBits = 0x0F, unitAttention = 6;
+        const auto execute = [&] {
+            return unit_->Execute({.bytes = command.Span(), .transfer = transfer, .data = data});
+        };
+        ScsiResult result = execute();
+        if (result.targetStatus != 0 && (result.sense[2] & keyBits) == unitAttention)
+            result = execute();  // it had just been switched on, which it tells once
         const bool isGood = result.targetStatus == 0 || (result.sense[2] & shortRead) != 0;
         if (result.aborted || result.adapterStatus != 0 || !isGood) throw ComError(E_FAIL);
         return result.transferred;
@@ -280,8 +284,9 @@ class ScanObject final : public Object<Automation<IScanObject>, EventSource<scan
             if (!picture) return scan_event::PageEnded;
             const int skew = static_cast<std::int16_t>(std::uint16_t{paper.Skew});
             if (settings.deskews && skew != 0) Straighten(*picture, skew / 100.0);
-            return WriteBitmap(std::move(*picture), settings) ? scan_event::PageWritten
-                                                              : scan_event::PageFailed;
+            if (WriteBitmap(std::move(*picture), settings)) return scan_event::PageWritten;
+            WriteWholeFile(settings.imageFile.Text(), "");
+            return scan_event::PageFailed;
         } catch (const std::exception&) {  // of the scanner, or there is no memory for the page
             return scan_event::PageFailed;
         }

@@ -5,6 +5,8 @@
 //     scanner->Open();
 //     scanner->Scan();  // returns at once; PageWritten, PageEnded or PageFailed follows
 //
+// Of a page that the disk has no room for it leaves an empty file.
+//
 // Callers that know no names find the operations by their places, so the order counts.
 #pragma once
 
