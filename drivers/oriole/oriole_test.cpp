@@ -226,6 +226,13 @@ TEST_F(OrioleDialogs, WhoLoadsACurveOrAPatternGetsIt) {
     EXPECT_THAT(user.messages(), IsEmpty());
 }
 
+TEST_F(Oriole, ScansABookThatKeepsTheCoverOpen) {
+    DriverHost host("oriole");
+    Refill("");
+    scanner->OpenCover(true);
+    EXPECT_EQ(host.ScanAll().size(), 1u) << host.ErrorText(host.end);
+}
+
 TEST_F(Oriole, EndsTroubleWithAWordAndGoesOn) {
     DriverHost host("oriole");
     host.Set(tag::ScanType, scan_type::Feeder);

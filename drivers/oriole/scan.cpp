@@ -30,18 +30,12 @@ std::vector<std::uint8_t> Elements(SDKTagBaseC& table) {
 
 }  // namespace
 
-// Changes no setting: the kit decides what follows from the answer.
+// Changes no setting: the kit decides what follows from the answer. A book on the glass keeps the cover open.
 bool OrioleDriverC::DevPaperReady() {
     if (!hasFeeder_) return false;
     device_.ResetConnection();  // what a scan has left unread that was broken off
     device_.Select(Source::Feeder);
-    return SeesPaper();
-}
-
-bool OrioleDriverC::SeesPaper() {
-    const ScannerStatus status = device_.GetStatus();
-    if (status.isCoverOpen) throw error::CoverOpen;
-    return status.HasPaper();
+    return device_.GetStatus().HasPaper();
 }
 
 void OrioleDriverC::DevStartBatch() {
@@ -49,7 +43,11 @@ void OrioleDriverC::DevStartBatch() {
     isLoaded_ = isCancelled_ = false;
     source_ = Scan().IsFlatbed() ? Source::Glass : Scan().IsDuplex() ? Source::Duplex : Source::Feeder;
     device_.Select(source_);
-    if (source_ != Source::Glass && !SeesPaper()) throw error::NoPage;
+    if (source_ != Source::Glass) {
+        const ScannerStatus status = device_.GetStatus();
+        if (status.isCoverOpen) throw error::CoverOpen;
+        if (!status.HasPaper()) throw error::NoPage;
+    }
     // A sheet that was left inside, when the cable was pulled say, would be turned and come before the new ones.
     if (source_ == Source::Duplex) CatchError([&] { device_.EjectSheet(); });
 }
