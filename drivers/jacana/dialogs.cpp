@@ -1,6 +1,7 @@
 // What the dialogs do beside showing settings.
 #include "drivers/jacana/driver.h"
 #include "kit/entry.h"
+#include "kit/settings/standard_settings.h"
 #include "platform/drawing/gdi.h"
 #include "platform/window/painting.h"
 #include "platform/window/wait_cursor.h"
@@ -62,6 +63,19 @@ static LRESULT SectionStart(SDKDriverBaseC* driver, LPARAM) {
 static LRESULT PlaceExit(SDKDriverBaseC* driver, LPARAM) {
     for (const char* name : place) driver->GetTagByName(name).RestoreValues();
     return 0;
+}
+
+// Both sides of a sheet are scanned as wide.
+static LRESULT AreaExit(SDKDriverBaseC* driver, LPARAM dialog) {
+    const auto widthOf = [&](int side) {
+        const KeyValue selected(driver->GetTag(tag::Window), side);
+        return GetScannedPlace(*driver).width;
+    };
+    const auto check = [&] {
+        if (driver->GetTagLong(tag::ScanType) == scan_type::Duplex && widthOf(1) != widthOf(-1))
+            throw error::WidthsDiffer;
+    };
+    return Attempt(*driver, check) ? PlaceExit(driver, dialog) : error::Cancelled;
 }
 
 // ---- The scanner tests itself. The dialog stays to tell that all is well
@@ -138,7 +152,7 @@ ExportTable ModuleExports() {
         {"MOREDIALOG_exit", NothingToDo},
         {"MOREDIALOG_exitcancel", NothingToDo},
         {"AREADIALOG_start", AreaStart},
-        {"AREADIALOG_exit", PlaceExit},
+        {"AREADIALOG_exit", AreaExit},
         {"AREADIALOG_exitcancel", PlaceExit},
         {"SECTIONDIALOG_start", SectionStart},
         {"SECTIONDIALOG_exit", PlaceExit},

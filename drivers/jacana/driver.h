@@ -16,6 +16,7 @@ inline constexpr int OtherDriver = -4752;
 inline constexpr int NoStartKey = -4754;
 inline constexpr int CancelKey = -4755;
 inline constexpr int NoPaperInTime = -4770;
+inline constexpr int WidthsDiffer = -4769;  // of front and back
 inline constexpr int InvalidEndorserText = -4771;
 inline constexpr int EndorserMisplaced = -4774;
 inline constexpr int EndorserTextTooLong = -4778;

@@ -39,6 +39,10 @@ std::vector<std::uint8_t> LettersOf(const std::string& text) {
     return {letters.begin(), letters.end()};
 }
 
+bool HasItsLetters(const std::string& text) {
+    return Widen(Narrow(Widen(text), western), western) == Widen(text);
+}
+
 // A module that takes pages and keeps nothing.
 ResultWord Forget(void*, UINT message, WPARAM, LPARAM next) {
     if (message >= message::BeginDocument && message <= message::BeginWindow)
@@ -65,7 +69,7 @@ std::string JacanaDriverC::GetEndorserText() {
         if (item.Kind() == ImprintElement::Counter && item.width)
             text.value %= static_cast<int>(std::pow(10, item.width));
     const auto line = text.Render(1024);
-    if (!line) throw error::InvalidEndorserText;
+    if (!line || !HasItsLetters(*line)) throw error::InvalidEndorserText;
     if (LettersOf(*line).size() > longestText) throw error::EndorserTextTooLong;
     return *line;
 }
@@ -116,8 +120,7 @@ void JacanaDriverC::SendEndorserText(Imprint imprint) {
     hasPrinted_ = !text.empty();
     if (text.empty()) text.assign(1, ' ');
     const std::vector<std::uint8_t> letters = LettersOf(text);
-    GetTagByName("LastpageEndorser")
-        .SetAscii(Narrow(Widen({reinterpret_cast<const char*>(letters.data()), letters.size()}, western)));
+    GetTagByName("LastpageEndorser").SetAscii(text);
     const auto send = [&] {
         device_.SendCmdWrite(SendCDB(EndorserText, static_cast<int>(letters.size())), letters);
     };

@@ -20,12 +20,11 @@ TagLong Moved(TagLong dots, TagLong extent, TagLong millimetres, SDKRatC dotsPer
 }  // namespace
 
 void JacanaDriverC::SendWindow() {
-    constexpr int widthsDiffer = -4769;
     const int first = Scan().IsFrontSide() ? 1 : -1, second = Scan().IsDuplex() ? -first : first;
     SetWindowData data;
     FillSide(data.Front, std::max(first, second));
     FillSide(data.Back, std::min(first, second));
-    if (data.Front.WindowWidth != data.Back.WindowWidth) throw widthsDiffer;
+    if (data.Front.WindowWidth != data.Back.WindowWidth) throw error::WidthsDiffer;
     device_.SendCmdWriteBlock(SetWindowCDB(static_cast<int>(data.GetLength())), data);
 }
 
