@@ -45,16 +45,16 @@ enum Roller { PickRoller = 1, BrakeRoller = 2 };  // values of "RollerText"
 
 class CounterFile {
   public:
-    explicit CounterFile(const char* section) : section_(section) {}
+    explicit CounterFile(std::string section) : section_(std::move(section)) {}
     int Get(const char* key, int fallback) const {
-        return static_cast<int>(GetPrivateProfileInt(section_, key, fallback, settingsFile));
+        return static_cast<int>(GetPrivateProfileInt(section_.c_str(), key, fallback, settingsFile));
     }
     void Set(const char* key, TagLong value) const {
-        WritePrivateProfileString(section_, key, std::to_string(value).c_str(), settingsFile);
+        WritePrivateProfileString(section_.c_str(), key, std::to_string(value).c_str(), settingsFile);
     }
 
   private:
-    const char* section_;
+    const std::string section_;
 };
 
 }  // namespace
@@ -72,7 +72,8 @@ void RuvudazDriverC::CheckRollers() {
         return ((high * 256 + low) * 50 + counters.ADFBatchCounter10) * 10;
     };
 
-    const CounterFile file(rollers.section);
+    const TagLong scanner = GetTagLong("SerialNumber");  // or it doesn't say
+    const CounterFile file(rollers.section + (scanner > 0 ? " " + std::to_string(scanner) : ""));
     SDKTagBaseC& notAgain = GetTagByName("NotAgain");
     SDKTagBaseC& later = GetTagByName("ShowAgainLater");
     notAgain.SetLong(0, file.Get("Do Not Show Again", 0));

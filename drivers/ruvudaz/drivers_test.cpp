@@ -129,6 +129,21 @@ TEST_F(Ruvudaz, KeepsAToneForPlainBlackAndWhiteAndOneForAllElse) {
     EXPECT_EQ(host->Get(setting::ToneCurve), Sharp);
 }
 
+// ---- All that have one tone table
+
+TEST_F(Ruvudaz, HasOneToneForBothSides) {
+    for (const auto& [driver, model] :
+         {std::pair("gannet", "TK-36"), {"harrier", "TK-86"}, {"bunting", "TK-27"}, {"egret", "RM-93k"}}) {
+        Start(model, "", driver);
+        host->Set(tag::Window, -1);
+        host->Set(tag::Brightness, 80);
+        host->Set(tag::Window, 1);
+        EXPECT_EQ(host->Get(tag::Brightness), 80) << model;
+        host.reset();
+        scanner->Unplug();
+    }
+}
+
 // ---- merlin
 
 TEST_F(Ruvudaz, TakesWideSheetsAndPrintsOnThemBeforeTheScan) {
@@ -341,7 +356,10 @@ TEST_F(Ruvudaz, RemindsOfRollersWhenTheModelWantsIt) {
         ++reminders;
         ClickControl(GetDlgItem(dialog, IDOK));
     });
-    for (const auto& [name, expected] : {std::pair("239,990 sheets", 0), {"240,000 sheets", 2}}) {
+    for (const auto& [name, expected] : {std::pair("239,990 sheets", 0),
+                                         {"240,000 sheets", 2},
+                                         {"239,990 sheets", 2},
+                                         {"240,000 sheets", 2}}) {  // which has been told already
         Start(name, "letter", "egret");
         EXPECT_EQ(reminders, expected) << name;
         host.reset();

@@ -110,6 +110,16 @@ SDKChoiceBaseC ContrastAutomatics(SDKTagBaseC& tag) {
     return One(!IsUnrestricted(tag) && !Is<"Gamma", 3>(tag));
 }
 
+// A scanner with one table has one tone for both sides.
+void ShareTone(SDKTagBaseC& tag) {
+    if (IsUnrestricted(tag) || Driver(tag).Model().hasBackTone) return;
+    const TagLong value = tag.GetCellLong();
+    for (const int side : {1, -1}) {
+        const KeyValue selected(tag.Other("Window"), side);
+        tag.SetCellLong(0, value);
+    }
+}
+
 // ---- JPEG and drop-out
 
 bool CanLoadQuality(SDKTagBaseC& tag) {
@@ -186,12 +196,13 @@ std::span<const Setting> ImageSettings() {
         {.name = "DitherDownloadSupported", .choice = DitherDownloads, .enabled = UsesOwnDither, .visible = TakesDither},
         {.name = "ColorReductMethod", .enabled = CanReduceColours},
 
-        {.name = "BrightnessAuto", .keys = {"Window"}, .choice = BrightnessAutomatics, .enabled = Always, .companions = {1142}},
-        {.name = "BrightnessManual", .keys = {"Window"}, .enabled = IsToneAdjustable},
+        {.name = "BrightnessAuto", .keys = {"Window"}, .choice = BrightnessAutomatics, .enabled = Always,
+         .afterStore = ShareTone, .companions = {1142}},
+        {.name = "BrightnessManual", .keys = {"Window"}, .enabled = IsToneAdjustable, .afterStore = ShareTone},
         {.name = "Brightness", .keys = {"Window"}, .enabled = IsToneAdjustable, .companions = {1164}},
         {.name = "ContrastAuto", .keys = {"Window"}, .choice = ContrastAutomatics, .enabled = IsToneAdjustable,
-         .companions = {1143}},
-        {.name = "ContrastManual", .keys = {"Window"}, .enabled = IsToneAdjustable},
+         .afterStore = ShareTone, .companions = {1143}},
+        {.name = "ContrastManual", .keys = {"Window"}, .enabled = IsToneAdjustable, .afterStore = ShareTone},
         {.name = "Contrast", .keys = {"Window"}, .enabled = IsToneAdjustable, .companions = {1165}},
 
         {.id = 5002, .name = "JpegQFactor", .choice = Range(0, 7, 1, 4), .enabled = HasJpeg,
@@ -221,6 +232,7 @@ std::span<const Setting> ImageSettings() {
         {.id = 1387, .name = "GammaData", .choice = Range(0, 255).Elements(256), .saved = false, .fetch = FetchGammaData,
          .store = StoreGammaData, .viewOf = {"GammaDataFront", "GammaDataBack"}},
         {.id = 1295, .name = "Gamma", .keys = {"Window"}, .choice = Gammas, .enabled = Not<IsOn<"DTCSelection">>,
+         .afterStore = ShareTone,
          .texts = {{0, "Normal"}, {1, "Soft"}, {2, "Sharp"}, {3, "Custom"}, {4, "Download"}, {anyOther, "Invalid choice"}},
          .companions = {1128}},
         {.name = "GammaDownloadSupported", .keys = {"Window"}, .choice = One(1), .enabled = Is<"Gamma", 4>},
@@ -238,13 +250,13 @@ std::span<const Setting> ImageSettings() {
 
         {.name = "EnableCustomColor", .choice = List({0, 1}), .enabled = Is<"Gamma", 3>},
         {.id = 5506, .name = "CustomGamma", .keys = {"Window"}, .choice = Range(1, 100, 1, 16), .enabled = Is<"Gamma", 3>,
-         .companions = {1163}},
+         .afterStore = ShareTone, .companions = {1163}},
         {.name = "CustomGammaUI", .type = TypeAscii, .keys = {"Window"}, .choice = Any(), .enabled = Is<"Gamma", 3>,
          .fetch = FetchGammaText, .store = StoreGammaText, .viewOf = {"CustomGamma"}},
         {.id = 5055, .name = "Shadow", .keys = {"Window"}, .choice = Range(0, 255, 1, 10),
-         .enabled = All<Not<IsBitonal>, Is<"Gamma", 3>>, .companions = {1166}},
+         .enabled = All<Not<IsBitonal>, Is<"Gamma", 3>>, .afterStore = ShareTone, .companions = {1166}},
         {.id = 5053, .name = "Highlight", .keys = {"Window"}, .choice = Range(1, 255, 1, 230), .fallback = 255,
-         .enabled = All<Not<IsBitonal>, Is<"Gamma", 3>>, .companions = {1167}},
+         .enabled = All<Not<IsBitonal>, Is<"Gamma", 3>>, .afterStore = ShareTone, .companions = {1167}},
     };
     // clang-format on
     return settings;

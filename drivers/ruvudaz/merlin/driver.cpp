@@ -27,8 +27,8 @@ class MerlinDriverC final : public RuvudazDriverC {
 
 std::unique_ptr<SDKDriverBaseC> CreateDriver() {
     static constexpr std::string_view products[] = {"TK-72", "TK-74"};
-    static constexpr ConnectedModel scanners[] = {
-        {"TK-72m", 34}, {"TK-72a", 35}, {"TK-74m", 36}, {"TK-74a", 37}};
+    static constexpr ConnectedModel scanners[] = {{"TK-72m", 34}, {"TK-72a", 35}, {"TK-74m", 36},
+                                                  {"TK-74a", 37}, {"TK-72", 34},  {"TK-74", 36}};
     static constexpr ScannerModel models[] = {
         {.number = 151,
          .product = "TK-72",

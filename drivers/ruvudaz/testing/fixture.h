@@ -66,6 +66,7 @@ class Ruvudaz : public testing::Test, protected DialogUser {
             sim::AddScanner(name, {{"Connection", "SCSI 1-" + std::to_string(target++)},
                                    {"Profile", "kestrel"},
                                    {"Product", product},
+                                   {"SerialNumber", pagesFed},
                                    {"PagesFed", pagesFed}})
                 ->Unplug();
         }
