@@ -26,15 +26,16 @@ enum Mode : int { Binary = 0, Grey = 4, Colour = 5, BinaryAndColour = 6, BinaryA
 
 SDKChoiceBaseC Modes(SDKTagBaseC& tag) {
     const OspreyDriverC& driver = Osprey(tag);
-    const bool hasGrey = OffersImageType(tag, 1, 8);
+    const bool hasBinary = OffersImageType(tag, 1, 1), hasGrey = OffersImageType(tag, 1, 8);
     const bool hasColour = !driver.isMonochrome && OffersImageType(tag, 3, 8);
-    SDKChoiceBaseC modes = One(Binary);
+    SDKChoiceBaseC modes;
+    if (hasBinary) modes.Add(Binary);
     if (hasGrey) modes.Add(Grey);
     if (hasColour) modes.Add(Colour);
-    if (hasGrey) modes.Add(BinaryAndGrey);
-    if (hasColour) modes.Add(BinaryAndColour);
+    if (hasBinary && hasGrey) modes.Add(BinaryAndGrey);
+    if (hasBinary && hasColour) modes.Add(BinaryAndColour);
     if (hasColour && driver.hasAutoColour) modes.Add(AutoColour);
-    return modes;
+    return modes.GetCount() ? modes : One(Binary);
 }
 
 TagLong FetchMode(SDKTagBaseC& tag, int) {
