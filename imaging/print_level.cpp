@@ -53,5 +53,11 @@ int FindPrintLevel(const PixelRows& page, int dotsPerInch, bool countsInk, int l
     const std::vector backing(static_cast<std::size_t>(page.width),
                               static_cast<std::uint8_t>(countsInk && page.bits == 8 ? 255 - paper : paper));
     const auto sheet = FindPageOnWhite(page, dotsPerInch, backing, noise);
-    return sheet ? std::max(least, FindPaper(CountShades(page, countsInk, sheet)) - fainterPrint) : level;
+    if (!sheet) return level;
+    constexpr int uneven = 24;  // paper is even, a photograph isn't
+    const Shades onSheet = CountShades(page, countsInk, sheet);
+    const int own = FindPaper(onSheet),
+              plain = std::accumulate(onSheet.begin() + std::max(own - uneven, 0), onSheet.end(), 0);
+    const bool isPaper = 2 * plain > std::accumulate(onSheet.begin(), onSheet.end(), 0);
+    return isPaper ? std::max(least, own - fainterPrint) : level;
 }

@@ -278,6 +278,15 @@ TEST(BlackAndWhite, SmallColouredSheetsWithoutPrintAreBlank) {
     }
 }
 
+TEST(BlackAndWhite, PalePhotographsAreNotBlank) {
+    const BlankPageBlock block{.countsInk = 0};
+    Image page(1700, 2200, 8);
+    std::ranges::fill(page.data, BYTE{254});
+    for (int y = 300; y < 1100; ++y)
+        for (int x = 200; x < 1400; ++x) page.Row(y)[x] = static_cast<BYTE>(140 + (x + y) / 28);
+    EXPECT_FALSE(QUORLIP(IsBlankPageEx2)(&page.described, &block));
+}
+
 TEST(TextDirection, IsSeenForEachQuarterTurn) {
     for (const sim::ImageKind kind :
          {sim::ImageKind::Lineart, sim::ImageKind::Grey, sim::ImageKind::Colour}) {
