@@ -523,6 +523,25 @@ TEST_F(JacanaDialogs, TheScannerTestsItself) {
     EXPECT_EQ(scanner->Diagnoses(), 1);
 }
 
+TEST_F(JacanaDialogs, TellsOfSidesThatCantBeScannedTogether) {
+    Choose(Duplex, ImageKind::Grey, "letter");
+    for (const LONG backWidth : {800, 400}) {
+        for (const auto& [side, width] : {std::pair<LONG, LONG>(1, 800), {-1, backWidth}}) {
+            host->Set(tag::Window, side);
+            host->Set(tag::ImageWidth, width);
+        }
+        host->Set(tag::Window, LONG{0});
+        bool staysOpen = false;
+        user.onDialog([&](HWND dialog) {
+            ClickControl(GetDlgItem(dialog, IDOK));
+            staysOpen = IsWindowVisible(dialog);
+            if (staysOpen) ClickControl(GetDlgItem(dialog, IDCANCEL));
+        });
+        host->driver.Send(message::ShowAreaDialog, 0, LPARAM{0});
+        EXPECT_EQ(staysOpen, backWidth != 800);
+    }
+}
+
 TEST_F(JacanaDialogs, TheEndorserPrintsAPatternToLookAt) {
     scanner->PutPaper("letter*2");
     const std::size_t before = scanner->Printed().size();

@@ -147,7 +147,7 @@ TEST_F(Ruvudaz, HasOneToneForBothSides) {
 // ---- merlin
 
 TEST_F(Ruvudaz, TakesWideSheetsAndPrintsOnThemBeforeTheScan) {
-    Start("TK-74m", "poster*2", "merlin");
+    Start("TK-74n", "poster*2", "merlin");
     host->Set(tag::PageSize, "A3 - 297 x 420 mm");
     host->Set(setting::ImprintText, "Plan %");
     for (const bool behind : {false, true}) {
@@ -214,7 +214,7 @@ TEST_F(Ruvudaz, ResetsImageProcessingToItsFirstMethod) {
 
 TEST_F(Ruvudaz, HasNarrowLettersInOneSettingOrTwo) {
     constexpr int font = 4200;
-    Start("TK-74m", "letter", "merlin");
+    Start("TK-74n", "letter", "merlin");
     for (const auto& [isNarrow, name] : {std::pair("1", "Narrow"), {"0", "Normal"}}) {
         host->Load({{"EndorserStringEnable", "1"}, {"EndorserFontNarrow", isNarrow}});
         char text[20] = "";

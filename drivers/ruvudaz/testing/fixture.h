@@ -35,7 +35,7 @@ constexpr struct {
     const char* name;  // as INQUIRY tells it
     bool hasFlatbed = false;
 } allModels[] = {
-    {"kestrel", "TK-37"}, {"kestrel", "TK-38", true}, {"merlin", "TK-72a"}, {"merlin", "TK-74m"},
+    {"kestrel", "TK-37"}, {"kestrel", "TK-38", true}, {"merlin", "TK-72a"}, {"merlin", "TK-74n"},
     {"gannet", "TK-36"},  {"gannet", "TK-39", true},  {"harrier", "TK-86"}, {"bunting", "TK-27"},
     {"egret", "RM-93k"},  {"egret", "RM-84k"},
 };
