@@ -516,6 +516,19 @@ TEST_F(Engines, ServeOneCallerAtATime) {
     }
 }
 
+TEST_F(Engines, GoOnBehindAThreadThatEndsInTheMiddleOfAPage) {
+    Start(models[0]);
+    const EngineScanParam page = Page(ImageKind::Grey, engine::Glass, 150);
+    std::thread([&] {
+        SetUp(page);
+        EXPECT_TRUE(engine->StartScan()) << engine->Status();
+    }).join();
+    Sleep(100);  // until the kernel has forgotten it, too
+    EXPECT_TRUE(engine->InitializeDriver()) << engine->Status();
+    EXPECT_TRUE(engine->InitializeScanner()) << engine->Status();
+    EXPECT_TRUE(Scan(page) == Photograph(page, SheetSide::Front, ImageKind::Grey, 150));
+}
+
 // Programs show the sheet that they have scanned and stay open. Few ask whether there is another one.
 TEST_F(Engines, AreFreeForOtherProgramsBehindTheLastSheet) {
     std::string programs = std::getenv("SCANNING_MODULES");

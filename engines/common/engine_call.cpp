@@ -1,5 +1,8 @@
 #include "engines/common/engine_call.h"
 
+#include <signal.h>
+#include <unistd.h>
+
 #include <condition_variable>
 #include <future>
 #include <mutex>
@@ -21,6 +24,10 @@ void EngineCalls::BeginPage() {
         if (outcome.get() != WAIT_OBJECT_0) throw EngineError{habits_.isBusy};
     }
     GoOnWithPage();
+}
+
+bool EngineCalls::IsPageForgotten() const {
+    return HasPage() && tgkill(getpid(), static_cast<pid_t>(pageThread_.load()), 0) != 0;
 }
 
 void EngineCalls::EndPage() {

@@ -45,6 +45,7 @@ class EngineCalls {
     void EndPage();
     bool HasPage() const { return pageThread_ != 0; }
     bool IsOnPage() const { return pageThread_ == GetCurrentThreadId(); }  // this thread is
+    bool IsPageForgotten() const;  // its thread has ended without a word
 
     // The scanner is this program's from the moment when it has heard of a page until the last sheet of the stack is
     // scanned, or nobody wants the others. Other programs hear that it's busy, and change nothing.

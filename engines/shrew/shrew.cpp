@@ -37,10 +37,11 @@ BOOL UnlessBackWaits(Work work) {
 
 // ---- Coming and going
 
-// Who begins anew, or ends, has given up the page that he was at. A back that waits behind its front is nobody's any more.
+// Who begins anew, or ends, has given up the page that he was at. One whose thread has ended is nobody's any more, nor is a
+// back that waits behind its front.
 template <typename Work>
 BOOL WithoutPage(Work work) {
-    if (shrew.calls.IsOnPage() || shrew.HasBackWaiting()) {
+    if (shrew.calls.IsOnPage() || shrew.calls.IsPageForgotten() || shrew.HasBackWaiting()) {
         shrew.calls.Unlocked([] { shrew.EndSheet(); });
         shrew.calls.EndPage();
     }
