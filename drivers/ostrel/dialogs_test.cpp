@@ -120,7 +120,10 @@ TEST_F(OstrelDialogs, PicturesOfASheetStayInStep) {
         Choose(dialog, sides, "Duplex");
         Click(dialog, frontBitonal);
         Choose(dialog, turn, "180 Degrees");
-        OpenInner(dialog, area, [](HWND inner) { Type(inner, width, "3 in"); });
+        OpenInner(dialog, area, [](HWND inner) {
+            for (const char* typed : {"3 in", "-4 in"}) Type(inner, width, typed);
+            EXPECT_EQ(Text(inner, width), "3\"");
+        });
         Click(dialog, IDOK);
     });
     for (const int window : {1, 2, -1, -2}) EXPECT_EQ(Get(tag::ScanOrientation, window), 3) << window;

@@ -101,9 +101,11 @@ static std::string_view UnitIn(std::string_view text) {
     return text;
 }
 
-// "100 ft" would be taken as inches, and "8 1" is a fraction that isn't finished. `shown` has a unit that people of another
-// language know.
+// "100 ft" would be taken as inches, "-3" as none, and "8 1" is a fraction that isn't finished. `shown` has a unit that people
+// of another language know.
 static bool IsMeasure(std::string_view text, std::string_view shown) {
+    const std::size_t number = text.find_first_of("0123456789");
+    if (number != text.npos && number != text.find_first_not_of(" \t.")) return false;
     if (CatchError([&] { SDKRatC::Parse(text, UnitInches, 1); })) return false;
     const std::string_view wanted = UnitIn(text);
     if (wanted.empty() || wanted == UnitIn(shown)) return true;
