@@ -390,8 +390,9 @@ TEST_F(PackageTest, SettingsThatTheUserKeepsElsewhereStayThere) {
 TEST_F(PackageTest, WhatAnotherProductHasInTheSamePlaceComesBack) {
     const std::string entry = "C:\\Apps\\menu\\Manual.desktop",
                       second = "{0F6A2C51-2222-4D53-9E63-5C1B0A7D1E11}";
-    const auto build = [&](const std::string& code) {
+    const auto build = [&](const std::string& code, const std::string& extras) {
         std::string text = ReplaceText(description, "$TARGETDIR$\\menu | Probe", "C:\\Apps\\menu | Manual");
+        text = ReplaceText(text, "$TARGETDIR$\\extras", extras);
         text = ReplaceText(text, "{0F6A2C51-7B1D-4D53-9E63-5C1B0A7D1E11}", code);
         Build("", ReplaceText(text, "Title        | Probe",
                               "Title        | Probe " + code.substr(1, 8) + code.substr(10, 4)));
@@ -400,16 +401,17 @@ TEST_F(PackageTest, WhatAnotherProductHasInTheSamePlaceComesBack) {
         return Texts{Content(entry), ReadIniText("Probe", "Folder", "", "C:\\Apps\\shared.ini"),
                      ReadRegistryText(HKEY_CURRENT_USER, "SOFTWARE\\Beispiel\\Probe", "Folder").value_or("")};
     };
-    build("{0F6A2C51-7B1D-4D53-9E63-5C1B0A7D1E11}");
+    build("{0F6A2C51-7B1D-4D53-9E63-5C1B0A7D1E11}", "$TARGETDIR$\\extras");
     const Payload first = payload;
     ASSERT_EQ(Run(), "COMPLETE") << lastError;
     const Texts own = seen();
-    build(second);
+    build(second, folder + "pages");
     ASSERT_EQ(Run({{"TARGETDIR", "C:\\Apps\\Second"}}), "COMPLETE") << lastError;
     EXPECT_NE(seen()[0], own[0]);
     EXPECT_EQ(seen()[1], "C:\\Apps\\Second\\");
     ASSERT_EQ(Run({{"TARGETDIR", "C:\\Apps\\Second"}, {"REMOVE", "TRUE"}}), "COMPLETE") << lastError;
     EXPECT_EQ(seen(), own);
+    EXPECT_TRUE(FolderExists(folder + "pages"));
     payload = first;
     EXPECT_EQ(Remove(), "COMPLETE") << lastError;
     EXPECT_EQ(seen(), (Texts{"(none)", "", ""}));

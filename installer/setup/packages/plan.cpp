@@ -259,7 +259,8 @@ class Planner {
                 if (HasFileIn(folder)) product_.folders.insert(folder);
         product_.keys.merge(MissingKeys(changes_));
         for (const std::string& folder : product_.folders) {
-            if (!wanted_.folders.contains(folder)) changes_.leftFolders.insert(folder);
+            if (!wanted_.folders.contains(folder) && !IsShared(&InstalledProduct::folders, folder))
+                changes_.leftFolders.insert(folder);
         }
         changes_.leftKeys = product_.keys;
         ContentFile record{.digest = "", .isPrivate = true};
