@@ -26,7 +26,7 @@ KeptPage PageFiles::Keep(IWkPage& page) {
     page.get_Height(&kept.height);
     page.get_BitsPerPixel(&bits);
     kept.file = NameFile(LinuxPath(file.Text())).lexically_normal();
-    page.Load(BStr(SystemPath(kept.file.string())));  // so the engine's messages name it
+    page.Load(BStr(SystemPath(fs::absolute(kept.file).string())));  // so the engine's messages name it
     kept.kind = Text(bits == 1 ? TEXT_BLACK_AND_WHITE : bits > 8 ? TEXT_COLOUR : TEXT_GREY);
     return kept;
 }
