@@ -212,7 +212,10 @@ std::string FormatRegistry(const RegistryKey& root) {
     return text + std::string(LAST_LINE) + "\n";
 }
 
-RegistryKey ParseRegistry(std::string_view text) {
+RegistryKey ParseRegistry(std::string_view text, std::string* fault) {
+    const auto note = [&](const std::string& what) {
+        if (fault && fault->empty()) *fault = what;
+    };
     RegistryKey root;
     RegistryKey* key = &root;
     std::string_view line;
@@ -223,15 +226,17 @@ RegistryKey ParseRegistry(std::string_view text) {
         if (line.ends_with('\r')) line.remove_suffix(1);
         if (line.empty() || line.starts_with(';') || (number == 1 && line == TITLE)) continue;
         try {
+            if (line.find('\0') != line.npos) throw std::runtime_error("failing disks leave zeros behind");
             if (line.starts_with('[') && line.ends_with(']')) {
                 key = &root.MakeKey(line.substr(1, line.size() - 2));
-            } else {
+            } else if (key) {
                 key->SetValue(ParseValue(line));
             }
         } catch (const std::runtime_error&) {
-            throw std::runtime_error("line " + std::to_string(number) + " can't be read");
+            note("line " + std::to_string(number) + " can't be read");
+            key = nullptr;  // another one may have begun there
         }
     }
-    if (line != LAST_LINE) throw std::runtime_error("the end is missing");
+    if (line != LAST_LINE) note("the end is missing");
     return root;
 }

@@ -6,7 +6,6 @@
 #include <atomic>
 #include <filesystem>
 #include <mutex>
-#include <stdexcept>
 
 #include "platform/system/cached_file.h"
 #include "platform/system/errors.h"
@@ -48,25 +47,26 @@ Store& SharedStore() {
     return *store;
 }
 
-struct Damage : std::runtime_error {
-    using std::runtime_error::runtime_error;
+struct Damage {
+    std::string fault;
+    RegistryKey rest;  // what can be read
 };
 
 std::shared_ptr<const RegistryKey> Read(Store& store) {
     return store.file.Read([&](const std::optional<std::string>& text) {
-        try {
-            return ParseRegistry(text ? *text : store.startContent);
-        } catch (const std::runtime_error& error) {
-            throw Damage(error.what());
-        }
+        std::string fault;
+        RegistryKey root = ParseRegistry(text ? *text : store.startContent, &fault);
+        if (!fault.empty()) throw Damage{fault, std::move(root)};
+        return root;
     });
 }
 
-std::shared_ptr<const RegistryKey> ReadLocked(Store& store) {
+std::shared_ptr<const RegistryKey> ReadLocked(Store& store, const FileLock& lock) {
     try {
         return Read(store);
-    } catch (const Damage& damage) {
-        SetAside(store.path, damage.what());
+    } catch (Damage& damage) {
+        damage.rest.FillUp(ParseRegistry(store.startContent));
+        if (SetAside(store.path, damage.fault)) lock.Write(FormatRegistry(damage.rest));
     }
     try {
         return Read(store);
@@ -80,7 +80,7 @@ std::shared_ptr<const RegistryKey> ReadOwn() {
         return Read(OwnStore());
     } catch (const Damage&) {
         const FileLock lock(OwnStore().path);
-        return ReadLocked(OwnStore());
+        return ReadLocked(OwnStore(), lock);
     }
 }
 
@@ -102,7 +102,7 @@ Lasting<Merged> merged;
 
 LONG Change(Store& store, const std::function<LONG(RegistryKey&)>& change) {
     const FileLock lock(store.path);
-    const auto old = ReadLocked(store);
+    const auto old = ReadLocked(store, lock);
     if (!old) return ERROR_BADDB;
     RegistryKey root = *old;
     if (const LONG error = change(root)) return error;

@@ -51,7 +51,9 @@ struct RegistryKey {
 bool IsRegistryText(DWORD type);  // REG_SZ, REG_EXPAND_SZ
 
 std::string FormatRegistry(const RegistryKey& root);
-RegistryKey ParseRegistry(std::string_view text);  // throws std::runtime_error that tells the faulty line
+// Of a damaged text, `fault` tells the first line that can't be read. What stands behind such a line counts again from the
+// next key on.
+RegistryKey ParseRegistry(std::string_view text, std::string* fault = nullptr);
 
 // --- The registry of this user ---
 

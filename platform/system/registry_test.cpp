@@ -176,15 +176,24 @@ TEST_F(Registry, OthersFindWhatIsRegisteredForAllUsers) {
 }
 
 TEST_F(Registry, DamagedFileIsKeptAndNamed) {
-    EXPECT_EQ(Set("Path", REG_SZ, "precious"), 0);
+    const auto write = [](const char* key, const char* text) {
+        return WriteRegistryText(HKEY_LOCAL_MACHINE, key, "Path", text);
+    };
+    const auto path = [](const char* key) { return ReadRegistryText(HKEY_LOCAL_MACHINE, key, "Path"); };
+    EXPECT_TRUE(write("Software\\Before", "kept") && write(KEY, "precious") &&
+                write("Software\\Then", "kept"));
     const std::string file = RootFolder() + "/registry.txt";
-    const std::string whole = *ReadWholeFile(file);
-    std::ofstream(file) << whole.substr(0, whole.size() / 2);
+    std::string damaged = *ReadWholeFile(file);
+    damaged.replace(damaged.find("precious"), 4, 4, '\0');
+    damaged.resize(damaged.size() - 2);
+    std::ofstream(file) << damaged;
 
     testing::internal::CaptureStderr();
-    EXPECT_FALSE(ReadRegistryText(HKEY_LOCAL_MACHINE, KEY, "Path"));
+    EXPECT_FALSE(path(KEY));
     EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr(file + ".damaged-1"));
-    EXPECT_EQ(*ReadWholeFile(file + ".damaged-1"), whole.substr(0, whole.size() / 2));
+    EXPECT_EQ(*ReadWholeFile(file + ".damaged-1"), damaged);
+    EXPECT_EQ(path("Software\\Before"), "kept");
+    EXPECT_EQ(path("Software\\Then"), "kept");
     EXPECT_TRUE(WriteRegistryText(HKEY_LOCAL_MACHINE, KEY, "Path", "new"));
     EXPECT_EQ(ReadRegistryText(HKEY_LOCAL_MACHINE, KEY, "Path"), "new");
 }
