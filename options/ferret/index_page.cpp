@@ -3,8 +3,8 @@
 #include "options/ferret/pages.h"
 #include "options/ferret/resource.h"
 #include "options/shared/languages.h"
-#include "options/shared/western_text.h"
 #include "platform/system/text.h"
+#include "platform/system/western_text.h"
 
 namespace {
 

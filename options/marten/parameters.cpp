@@ -7,11 +7,11 @@
 #include "options/marten/rules.h"
 #include "options/shared/ask_for_file.h"
 #include "options/shared/languages.h"
-#include "options/shared/western_text.h"
 #include "platform/controls/controls.h"
 #include "platform/drawing/gdi.h"
 #include "platform/system/memory.h"
 #include "platform/system/paths.h"
+#include "platform/system/western_text.h"
 #include "platform/window/input.h"
 
 namespace {

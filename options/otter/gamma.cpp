@@ -8,10 +8,10 @@
 #include <optional>
 #include <span>
 
-#include "options/shared/western_text.h"
 #include "platform/system/files.h"
 #include "platform/system/fill_in.h"
 #include "platform/system/text.h"
+#include "platform/system/western_text.h"
 
 namespace {
 

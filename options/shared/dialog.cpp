@@ -8,11 +8,11 @@
 
 #include "options/shared/languages.h"
 #include "options/shared/library_files.h"
-#include "options/shared/western_text.h"
 #include "platform/drawing/gdi.h"
 #include "platform/system/files.h"
 #include "platform/system/meanwhile.h"
 #include "platform/system/text.h"
+#include "platform/system/western_text.h"
 #include "platform/window/painting.h"
 
 namespace {

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "options/shared/western_text.h"
 #include "platform/system/fill_in.h"
+#include "platform/system/western_text.h"
 
 // --- Actions ---
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "options/shared/western_text.h"
 #include "platform/system/characters.h"
+#include "platform/system/western_text.h"
 
 namespace {
 

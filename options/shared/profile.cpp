@@ -4,9 +4,9 @@
 #include <cctype>
 #include <cstdio>
 
-#include "options/shared/western_text.h"
 #include "platform/system/numbers.h"
 #include "platform/system/text.h"
+#include "platform/system/western_text.h"
 
 namespace {
 

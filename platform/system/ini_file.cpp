@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/system/text.h"
+#include "platform/system/western_text.h"
 
 namespace {
 
@@ -31,12 +32,13 @@ IniFile::Line IniFile::ReadLine(std::string text) {
     if (content.starts_with("\xEF\xBB\xBF")) content.remove_prefix(3);
     if (content.starts_with('[')) {
         line.beginsSection = true;
-        line.section = TrimBlanks(content.substr(1, std::min(content.find(']'), content.size()) - 1));
+        const std::size_t end = std::min(content.rfind(']'), content.size());  // names may hold some, too
+        line.section = FromWestern(TrimBlanks(content.substr(1, end - 1)));
     } else if (const std::size_t sign = content.find('=');
                sign != content.npos && !content.starts_with(';')) {
         line.hasKey = true;
-        line.key = TrimBlanks(content.substr(0, sign));
-        line.value = TrimBlanks(content.substr(sign + 1));
+        line.key = FromWestern(TrimBlanks(content.substr(0, sign)));
+        line.value = FromWestern(TrimBlanks(content.substr(sign + 1)));
     }
     return line;
 }
@@ -99,9 +101,9 @@ void IniFile::RemoveSection(std::string_view section) {
 
 std::optional<IniFile::Range> IniFile::FindSection(std::string_view section) const {
     const auto begins = [](const Line& line) { return line.beginsSection; };
-    const auto found = std::ranges::find_if(lines_, [&](const Line& line) {
-        return line.beginsSection && EqualNoCase(line.section, TrimBlanks(section));
-    });
+    const std::string name = FromWestern(TrimBlanks(section));
+    const auto found = std::ranges::find_if(
+        lines_, [&](const Line& line) { return line.beginsSection && EqualNoCase(line.section, name); });
     if (found == lines_.end()) return std::nullopt;
     const auto end = std::find_if(found + 1, lines_.end(), begins);
     return Range{static_cast<std::size_t>(found + 1 - lines_.begin()),
@@ -109,8 +111,9 @@ std::optional<IniFile::Range> IniFile::FindSection(std::string_view section) con
 }
 
 std::optional<std::size_t> IniFile::FindKey(Range range, std::string_view key) const {
+    const std::string name = FromWestern(TrimBlanks(key));
     for (std::size_t i = range.begin; i < range.end; ++i) {
-        if (lines_[i].hasKey && EqualNoCase(lines_[i].key, TrimBlanks(key))) return i;
+        if (lines_[i].hasKey && EqualNoCase(lines_[i].key, name)) return i;
     }
     return std::nullopt;
 }

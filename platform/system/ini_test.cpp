@@ -126,6 +126,26 @@ TEST(Ini, KeepsWhatAnEditorHasSavedAsUnicode) {
     EXPECT_EQ(Read("Scanner", "B"), "2");
 }
 
+// Of other years, each line may have letters of its own.
+TEST(Ini, UnderstandsOneByteALetter) {
+    WriteIni(
+        "[M\xE4rz]\r\nGr\xF6\xDF"
+        "e=Gr\xFC\xDF"
+        "e 1\r\nOrt=Köln\r\n");
+    EXPECT_EQ(Read("März", "Größe"), "Grüße 1");
+    EXPECT_EQ(Read("März", "Ort"), "Köln");
+    WritePrivateProfileString("März", "Ort", "Münster", FILE_NAME);
+    EXPECT_EQ(Read("März", "Ort"), "Münster");
+    EXPECT_EQ(Read("März", "Größe"), "Grüße 1");
+}
+
+TEST(Ini, SectionsMayHaveAnyName) {
+    const char* const name = "Rechnung [2026] ]";
+    for (const char* key : {"A", "B"}) WritePrivateProfileString(name, key, "1", "jobs.ini");
+    EXPECT_EQ(ReadIniText(name, "A", "", "jobs.ini"), "1");
+    EXPECT_THAT(ReadIniSections("jobs.ini"), ElementsAre(name));
+}
+
 TEST(Ini, SeesOtherWritersAtOnce) {
     for (char value = 'a'; value <= 'z'; ++value) {
         std::ofstream(LinuxPath(WindowsFolder() + "\\other.ini")) << "[S]\nK=" << value << '\n';

@@ -6,6 +6,7 @@
 #include "platform/system/files.h"
 #include "platform/system/languages.h"
 #include "platform/system/text.h"
+#include "platform/system/western_text.h"
 #include "platform/system/wide_file.h"
 
 namespace {
@@ -13,9 +14,7 @@ namespace {
 std::string Decode(std::string content) {
     if (content.starts_with("\xEF\xBB\xBF")) return content.substr(3);
     if (const auto wide = ReadWideFile(content)) return *wide;
-    constexpr UINT western = 1252;
-    const bool isSound = Narrow(Widen(content)) == content;
-    return isSound ? content : Narrow(Widen(content, western));
+    return FromWestern(content);
 }
 
 std::string_view TakeLine(std::string_view& text) {

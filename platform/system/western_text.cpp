@@ -1,4 +1,4 @@
-#include "options/shared/western_text.h"
+#include "platform/system/western_text.h"
 
 #include "platform/system/text.h"
 
