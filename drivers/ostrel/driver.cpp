@@ -6,7 +6,6 @@
 #include "drivers/ostrel/waiting.h"
 #include "kit/module/catch_error.h"
 #include "platform/system/ini.h"
-#include "platform/system/locale.h"
 #include "platform/system/sound.h"
 #include "platform/window/dialog.h"
 #include "runtime/lw1.h"
@@ -25,9 +24,8 @@ OstrelDriverC::OstrelDriverC(const OstrelTables& tables) : tables_(tables), devi
     AddTags(tables.settings);
 }
 
-bool OstrelDriverC::UsesLetter() const {
-    const int language = ReadSimulated("Locale", GetUserDefaultLangID());
-    return std::ranges::find(tables_.letterLanguages, language) != tables_.letterLanguages.end();
+LANGID OstrelDriverC::UserLanguage() const {
+    return static_cast<LANGID>(ReadSimulated("Locale", GetUserDefaultLangID()));
 }
 
 bool OstrelDriverC::Prints() {
@@ -36,7 +34,7 @@ bool OstrelDriverC::Prints() {
 
 void OstrelDriverC::OnOpen() {
     LW1_SetLanguageId(static_cast<LANGID>(ReadSimulated("Language", LW1_GetLanguageId())));
-    KeepFirstPageSize(UsesLetter() ? "Letter - 8.5 x 11 in" : "A4 - 210 x 297 mm");
+    KeepFirstPageSize(UsesLetter(UserLanguage()) ? "Letter - 8.5 x 11 in" : "A4 - 210 x 297 mm");
     SDKDriverBaseC::OnOpen();
 }
 

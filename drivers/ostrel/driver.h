@@ -25,6 +25,7 @@
 #include "drivers/ostrel/warm_up.h"
 #include "kit/driver/driver.h"
 #include "kit/settings/standard_settings.h"
+#include "platform/system/locale.h"
 #include "platform/system/module.h"
 
 // The drivers number what "Cropping" and "CroppingType" can be each in their own way.
@@ -37,9 +38,6 @@ namespace error {
 inline constexpr int DoubleFeed = -4765;
 }  // namespace error
 
-// Languages by their numbers.
-inline constexpr LANGID languagesOfUsa[] = {0x0409}, languagesOfNorthAmerica[] = {0x0409, 0x1009};
-
 CapabilityTable OstrelAbilities();  // behind each driver's own rows (abilities.cpp)
 ExportTable OstrelDialogs();        // what dialogs call by name (dialogs.cpp)
 
@@ -51,9 +49,7 @@ struct OstrelTables {
     bool sidesHaveOneArea = false;  // both pictures of a side show the same part of it
     std::span<const ColourTableFolder> colourTables{};
     bool skipsDamagedTables = true;
-    int lampsPatience = 0;  // milliseconds before the user hears that they are cold
-    std::span<const LANGID> letterLanguages =
-        languagesOfUsa;                             // where people use Letter paper; elsewhere it is A4
+    int lampsPatience = 0;                          // milliseconds before the user hears that they are cold
     const struct ImprintPlaces* imprint = nullptr;  // where there is an imprinter (imprinter.h)
 };
 
@@ -136,7 +132,7 @@ class OstrelDriverC : public SDKDriverBaseC {
     Extent<SDKRatC> GetAreaMaximum(Axis axis) override;
     bool CanRotate() override;
 
-    bool UsesLetter() const;          // this user
+    LANGID UserLanguage() const;
     PageDimensions GetLargestPage();  // that the chosen source takes
     // What the scanner hears without a scan; while one runs, behind it.
     void SendEnergySaver();

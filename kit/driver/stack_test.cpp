@@ -538,11 +538,11 @@ TEST_F(Stack, IsOfThePaperThatTheUsersCountryHas) {
         return std::string(text);
     };
     Start();
-    const char* const usual = "A4 - 210 x 297 mm";
+    const char *const usual = "A4 - 210 x 297 mm", *const letter = "Letter - 8.5 x 11 in";
     host->Set(tag::PageSize, usual);
     if (sample.scansCheques || pageSize() != usual) return;
     for (const auto& [language, size] : std::map<const char*, const char*>{
-             {"de_DE", usual}, {"en_GB", usual}, {"en_US", "Letter - 8.5 x 11 in"}}) {
+             {"de_DE", usual}, {"en_GB", usual}, {"en_US", letter}, {"es_US", letter}, {"fr_CA", letter}}) {
         WritePrivateProfileString(driverName.c_str(), "DefaultPageSize", nullptr, "setscan.ini");
         setenv("SCANNING_LANGUAGE", language, 1);
         Start();

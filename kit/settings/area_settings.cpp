@@ -107,6 +107,10 @@ void StoreYResolution(SDKTagBaseC& tag, int element, SDKRatC value) {
 }
 
 // What comes back of one of two that are the same comes back of both.
+void FollowXResolution(SDKTagBaseC& tag) {
+    SDKTagBaseC& y = tag.Other("YResolution");
+    if (IsSameAsX(y)) y.SetCellRat(0, tag.GetCellRat());
+}
 void FollowYResolution(SDKTagBaseC& tag) {
     SDKTagBaseC& x = tag.Other("XResolution");
     if (IsSameAsX(tag) && !(x.GetCellRat() == tag.GetCellRat())) x.SetRat(0, tag.GetCellRat());
@@ -277,13 +281,17 @@ std::string MeasureText(SDKTagBaseC& tag, SDKRatC inches) {
     if (const int unit = static_cast<int>(tag.GetDriver().GetTagLong("Units", 0, UnitInches)))
         return SDKFormatMeasure(inches, unit);
     const TagLong dots = (inches * ResolutionOf(tag, measure.axis)).Whole();
-    return std::to_string(tag.Other(measure.dots).GetChoice().Snap(dots));
+    return std::to_string(DotsOffered<measure>(tag.Other(measure.dots)).Snap(dots));  // a margin isn't typed
 }
 
+// Who types a position beyond the page gets its last inch, which he can see.
 template <const Measure& measure>
 void SetMeasureText(SDKTagBaseC& tag, const std::string& text) {
     const int unit = static_cast<int>(tag.GetDriver().GetTagLong("Units", 0, UnitInches));
-    tag.SetRat(0, SDKRatC::Parse(text, unit, ResolutionOf(tag, measure.axis)));
+    SDKRatC inches = SDKRatC::Parse(text, unit, ResolutionOf(tag, measure.axis));
+    const SDKRatC end = tag.GetDriver().GetAreaMaximum(measure.axis).maximum;
+    if (measure.position.empty() && !(inches < end)) inches = std::max<SDKRatC>(end - 1, 0);
+    tag.SetRat(0, inches);
 }
 
 // ---- Page size
@@ -355,15 +363,8 @@ int GetSideOrientation(SettingOwner& driver) {
 // Letters have one of two sizes. The user's country says which, whatever the model's table has.
 static std::string UsualPageSize(const std::string& ofModel) {
     constexpr const char *letter = "Letter - 8.5 x 11 in", *a4 = "A4 - 210 x 297 mm";
-    constexpr LANGID canadianEnglish = 0x1009, canadianFrench = 0x0C0C, mexican = 0x080A;
     if (ofModel != letter && ofModel != a4) return ofModel;
-    switch (GetUserDefaultLangID()) {
-        case americanEnglish:
-        case canadianEnglish:
-        case canadianFrench:
-        case mexican: return letter;
-        default: return a4;
-    }
+    return UsesLetter(GetUserDefaultLangID()) ? letter : a4;
 }
 
 void PreferChosenPageSize(Capabilities& can) {
@@ -438,15 +439,16 @@ std::span<const Setting> standard::AreaSettings() {
         {.id = tag::WindowCountBack, .name = "WindowCountBack", .choice = BackWindowCounts, .readOnly = Never},
 
         {.id = tag::XResolution, .name = "XResolution", .type = TypeRational, .choice = XResolutions, .reported = false,
-         .store = StoreXResolution},
+         .store = StoreXResolution, .afterChange = FollowXResolution},
         {.id = tag::YResolution, .name = "YResolution", .type = TypeRational, .choice = YResolutions, .reported = false,
          .fetch = FetchYResolution, .store = StoreYResolution, .afterChange = FollowYResolution},
 
         {.id = tag::ScanOrientation, .name = "ScanOrientation", .choice = ScanOrientations, .reported = false,
-         .afterStore = ResetArea,
+         .afterStore = ResetArea, .afterChange = ResetArea,
          .texts = {{1, "Portrait"}, {2, "Landscape"}, {3, "180-Degrees"}, {4, "270-Degrees"}}},
         {.id = tag::DataOrientation, .name = "DataOrientation", .choice = DataOrientations, .reported = false,
          .fetch = FetchDataOrientation, .store = StoreDataOrientation, .afterStore = ResetArea,
+         .afterChange = ResetArea,
          .texts = {{1, "Portrait"}, {2, "Landscape"}, {3, "180-Degrees"}, {4, "270-Degrees"}}},
         {.name = "PageOrientation", .choice = PageOrientations, .fetch = FetchPageOrientation,
          .store = StorePageOrientation, .viewOf = {"DataOrientation"}, .texts = {{1, "Portrait"}, {2, "Landscape"}}},
@@ -477,7 +479,7 @@ std::span<const Setting> standard::AreaSettings() {
          .fetch = FetchDots<length>, .store = StoreDots<length>, .viewOf = {"ImageLengthInch"}},
 
         {.id = tag::PageSize, .name = "PageSize", .type = TypeAscii, .choice = PageSizes, .reported = false,
-         .afterStore = ResetArea},
+         .afterStore = ResetArea, .afterChange = ResetArea},
         {.id = tag::DefaultPageSize, .name = "DefaultPageSize", .isOfConnection = true, .type = TypeAscii, .choice = DefaultPageSizes,
          .saved = false, .afterStore = KeepDefaultPageSize},
         {.id = tag::PlatenLength, .name = "PlatenLength", .choice = PlatenLengths, .declared = HasPlaten, .saved = false},

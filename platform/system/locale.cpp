@@ -45,26 +45,28 @@ struct Language {
     const char* decimal;
     const char* thousand;
     const Names& names;
+    bool usesLetter = false;  // its country; others write on A4
 };
+constexpr bool letter = true;
 
 constexpr Language languages[] = {
-    {0x0409, "en_US", "English", "M/d/yyyy", "h:mm:ss tt", ".", ",", english},
+    {0x0409, "en_US", "English", "M/d/yyyy", "h:mm:ss tt", ".", ",", english, letter},
     {0x0809, "en_GB", "English", "dd/MM/yyyy", "HH:mm:ss", ".", ",", english},
-    {0x1009, "en_CA", "English", "dd/MM/yyyy", "h:mm:ss tt", ".", ",", english},
+    {0x1009, "en_CA", "English", "dd/MM/yyyy", "h:mm:ss tt", ".", ",", english, letter},
     {0x0C09, "en_AU", "English", "d/MM/yyyy", "h:mm:ss tt", ".", ",", english},
     {0x1809, "en_IE", "English", "dd/MM/yyyy", "HH:mm:ss", ".", ",", english},
     {0x1409, "en_NZ", "English", "d/MM/yyyy", "h:mm:ss tt", ".", ",", english},
     {0x1C09, "en_ZA", "English", "yyyy/MM/dd", "hh:mm:ss tt", ".", ",", english},
     {0x4009, "en_IN", "English", "dd-MM-yyyy", "HH:mm:ss", ".", ",", english},
     {0x4809, "en_SG", "English", "d/M/yyyy", "h:mm:ss tt", ".", ",", english},
-    {0x3409, "en_PH", "English", "M/d/yyyy", "h:mm:ss tt", ".", ",", english},
+    {0x3409, "en_PH", "English", "M/d/yyyy", "h:mm:ss tt", ".", ",", english, letter},
     {0x0407, "de_DE", "German", "dd.MM.yyyy", "HH:mm:ss", ",", ".", german},
     {0x0807, "de_CH", "German", "dd.MM.yyyy", "HH:mm:ss", ".", "'", german},
     {0x0C07, "de_AT", "German", "dd.MM.yyyy", "HH:mm:ss", ",", ".", german},
     {0x1007, "de_LU", "German", "dd.MM.yyyy", "HH:mm:ss", ",", ".", german},
     {0x1407, "de_LI", "German", "dd.MM.yyyy", "HH:mm:ss", ".", "'", german},
     {0x040C, "fr_FR", "French", "dd/MM/yyyy", "HH:mm:ss", ",", "\u00A0", french},
-    {0x0C0C, "fr_CA", "French", "yyyy-MM-dd", "HH:mm:ss", ",", "\u00A0", french},
+    {0x0C0C, "fr_CA", "French", "yyyy-MM-dd", "HH:mm:ss", ",", "\u00A0", french, letter},
     {0x080C, "fr_BE", "French", "d/MM/yyyy", "H:mm:ss", ",", ".", french},
     {0x100C, "fr_CH", "French", "dd.MM.yyyy", "HH:mm:ss", ".", "'", french},
     {0x140C, "fr_LU", "French", "dd/MM/yyyy", "HH:mm:ss", ",", "\u00A0", french},
@@ -72,12 +74,12 @@ constexpr Language languages[] = {
     {0x0810, "it_CH", "Italian", "dd.MM.yyyy", "HH:mm:ss", ".", "'", english},
     {0x0C0A, "es_ES", "Spanish", "dd/MM/yyyy", "H:mm:ss", ",", ".", english},
     {0x042D, "eu_ES", "Basque", "yyyy/MM/dd", "H:mm:ss", ",", ".", english},
-    {0x080A, "es_MX", "Spanish", "dd/MM/yyyy", "hh:mm:ss tt", ".", ",", english},
+    {0x080A, "es_MX", "Spanish", "dd/MM/yyyy", "hh:mm:ss tt", ".", ",", english, letter},
     {0x2C0A, "es_AR", "Spanish", "dd/MM/yyyy", "hh:mm:ss tt", ",", ".", english},
-    {0x340A, "es_CL", "Spanish", "dd-MM-yyyy", "H:mm:ss", ",", ".", english},
-    {0x240A, "es_CO", "Spanish", "dd/MM/yyyy", "hh:mm:ss tt", ",", ".", english},
+    {0x340A, "es_CL", "Spanish", "dd-MM-yyyy", "H:mm:ss", ",", ".", english, letter},
+    {0x240A, "es_CO", "Spanish", "dd/MM/yyyy", "hh:mm:ss tt", ",", ".", english, letter},
     {0x280A, "es_PE", "Spanish", "dd/MM/yyyy", "hh:mm:ss tt", ".", ",", english},
-    {0x540A, "es_US", "Spanish", "M/d/yyyy", "h:mm:ss tt", ".", ",", english},
+    {0x540A, "es_US", "Spanish", "M/d/yyyy", "h:mm:ss tt", ".", ",", english, letter},
     {0x0413, "nl_NL", "Dutch", "d-M-yyyy", "H:mm:ss", ",", ".", english},
     {0x0813, "nl_BE", "Dutch", "d/MM/yyyy", "H:mm:ss", ",", ".", english},
     {0x0416, "pt_BR", "Portuguese", "d/M/yyyy", "HH:mm:ss", ",", ".", english},
@@ -202,6 +204,11 @@ LCID GetUserDefaultLCID() {
 
 LCID GetSystemDefaultLCID() {
     return GetUserDefaultLangID();
+}
+
+bool UsesLetter(LANGID id) {
+    const Language* language = FindLanguage(id);
+    return language && language->usesLetter;
 }
 
 int GetLocaleInfo(LCID locale, DWORD item, char* buffer, int size) {

@@ -24,6 +24,8 @@ LANGID GetUserDefaultLangID();
 LCID GetUserDefaultLCID();
 LCID GetSystemDefaultLCID();
 
+bool UsesLetter(LANGID language);  // the paper of its country; elsewhere it is A4
+
 // The length with the closing zero; 0 for a locale or item that isn't known.
 int GetLocaleInfo(LCID locale, DWORD item, char* buffer, int size);
 

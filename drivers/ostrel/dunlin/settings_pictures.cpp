@@ -39,7 +39,8 @@ void StoreRotation(SDKTagBaseC& tag, int, TagLong value) {
 }
 
 SDKChoiceBaseC LengthUnits(SDKTagBaseC& tag) {
-    return List({0, 1, 2}, Driver(tag).UsesLetter() ? UnitInches : UnitCentimetres);
+    constexpr LANGID americanEnglish = 0x0409;
+    return List({0, 1, 2}, Driver(tag).UserLanguage() == americanEnglish ? UnitInches : UnitCentimetres);
 }
 
 // ---- Borders are a picture's own, but users choose them for both of a side

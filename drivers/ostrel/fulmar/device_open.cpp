@@ -23,8 +23,7 @@ const OstrelTables& Tables() {
                    .explainsShortReads = true},
         .cropping = {.fixed = 0, .automatic = 1, .aggressive = 2, .relative = 3, .fixedIsOne = false},
         .colourTables = colourTables,
-        .lampsPatience = 4000,
-        .letterLanguages = languagesOfNorthAmerica};
+        .lampsPatience = 4000};
     return tables;
 }
 

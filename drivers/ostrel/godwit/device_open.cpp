@@ -29,7 +29,6 @@ const OstrelTables& Tables() {
         .device = {.stillImage = {.name = StiName::Place}, .sense = GodwitSense(), .tellsBySenseOnly = true},
         .cropping = {.fixed = 0, .automatic = 1, .aggressive = 2, .relative = 3, .fixedIsOne = false},
         .colourTables = colourTables,
-        .letterLanguages = languagesOfNorthAmerica,
         .imprint = &imprintPlaces};
     return tables;
 }
@@ -115,10 +114,16 @@ void GodwitDriverC::TakeOverAbilities() {
     models_.insert(models_.end(), usual.begin() + 1, usual.end());
 }
 
+// English-speaking Americans measure in inches.
+std::string UsualUnits(const OstrelDriverC& driver) {
+    constexpr LANGID english = 9, languageAlone = 0x3FF;
+    const LANGID language = driver.UserLanguage();
+    return (language & languageAlone) == english && UsesLetter(language) ? "0" : "1";
+}
+
 // Units are kept beside the page size: both stay when the user's language changes.
 void GodwitDriverC::OnOpen() {
-    if (ReadDriverSetting("DefaultPageSize").empty())
-        WriteDriverSetting("DefaultUnits", UsesLetter() ? "0" : "1");
+    if (ReadDriverSetting("DefaultPageSize").empty()) WriteDriverSetting("DefaultUnits", UsualUnits(*this));
     OstrelFeederC::OnOpen();
 }
 

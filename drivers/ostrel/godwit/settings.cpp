@@ -108,7 +108,7 @@ SDKChoiceBaseC ColourTableNames(SDKTagBaseC& tag) {
 }
 
 SDKChoiceBaseC LengthUnits(SDKTagBaseC& tag) {
-    const bool usesInches = ReadDriverSetting("DefaultUnits", Driver(tag).UsesLetter() ? "0" : "1") == "0";
+    const bool usesInches = ReadDriverSetting("DefaultUnits", UsualUnits(Driver(tag))) == "0";
     return List({0, 1, 2}, usesInches ? UnitInches : UnitCentimetres);
 }
 

@@ -8,3 +8,5 @@
 std::span<const Setting> GodwitSettings();
 
 std::span<const Setting> GodwitServiceSettings();  // the imprinter and calibration
+
+std::string UsualUnits(const OstrelDriverC& driver);  // "DefaultUnits" until the user chooses others
