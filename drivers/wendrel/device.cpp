@@ -1,11 +1,12 @@
 #include "drivers/wendrel/device.h"
 
 #include <algorithm>
-#include <chrono>
 #include <mutex>
 
 #include "kit/module/catch_error.h"
+#include "platform/system/sync.h"
 #include "platform/system/text.h"
+#include "platform/system/time.h"
 
 using namespace wendrel;
 
@@ -32,9 +33,9 @@ bool WendrelDeviceC::MatchInquiry(const std::string& pattern, const std::string&
 void WendrelDeviceC::Execute(std::span<const std::uint8_t> command, std::span<std::uint8_t> data,
                              Direction direction, std::shared_ptr<void> owner) {
     std::unique_lock turn(CommandLock(), std::defer_lock);
-    // The thread sanitizer doesn't know the lock behind try_lock_for.
-    const auto deadline = std::chrono::system_clock::now() + std::chrono::seconds(5);
-    if (!IsNoDevice() && !turn.try_lock_until(deadline)) throw error::DeviceHeld;
+    // The thread sanitizer doesn't know the lock behind try_lock_for, and the clock of try_lock_until can be set.
+    for (const Deadline limit(5000); !IsNoDevice() && !turn.try_lock(); Sleep(1))
+        if (limit.Passed()) throw error::DeviceHeld;
     SDKSTIPassthroughC::Execute(command, data, direction, std::move(owner));
 }
 

@@ -94,7 +94,6 @@ void OspreyDriverC::OnScannerFound() {
     const std::string scanner = GetTag(tag::ScannerId).GetAscii();
     if (!IsSwitchedOn("IgnoreMultiRun")) {
         DeviceClaim claim(scanner.c_str());
-        if (!claim) throw error::WriteFailed;  // programs share such names in a file
         if (!claim.IsFirst()) throw error::ScannerInUse;
         KeepClaim(std::move(claim));
     }
