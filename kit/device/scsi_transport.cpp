@@ -59,7 +59,10 @@ void SDKScsiC::Open(int options) {
     listsUnits_ = options & EnumerateUnits;
     SetTimeout(5000);
     senseLength_ = 14;
+    FindAdapters();
+}
 
+void SDKScsiC::FindAdapters() {
     auto library = std::make_unique<Library>();
     if (!library->module) return;
     const DWORD support = library->supportInfo();
@@ -70,6 +73,7 @@ void SDKScsiC::Open(int options) {
     const FileVersion version = FindFileVersion(aspiLibrary).value_or(FileVersion{});
     version_ = static_cast<DWORD>(version[0]) << 16 | version[1];
 
+    adapters_.clear();
     const int count = hasAdapters ? std::min<int>(support & 0xFF, 8) : 0;
     for (int adapter = 0; adapter < count; ++adapter) {
         AspiAdapterInquiry inquiry;
@@ -88,13 +92,16 @@ void SDKScsiC::Close() {
 }
 
 void SDKScsiC::Rescan() {
-    if (!library_) return;
+    const std::lock_guard lock(commandLock_);
     const WaitCursor wait;
-    for (const int adapter : adapters_) {
+    const Library library;
+    if (!library.module) return;
+    for (const int adapter : adapters_.empty() ? std::vector{0} : adapters_) {
         AspiRescan rescan;
         rescan.adapter = static_cast<BYTE>(adapter);
-        library_->send(&rescan);
+        library.send(&rescan);
     }
+    FindAdapters();
 }
 
 void SDKScsiC::SetConnection(const std::string& text) {
@@ -203,9 +210,13 @@ static void TellOtherModel(std::span<const std::uint8_t> answer, const std::stri
 
 bool SDKScsiC::MatchInquiry(const std::string& pattern, const std::string& mask, int length) {
     if (noDevice_) return true;
-    if (static_cast<int>(inquiry_.size()) < length && !Probe(length)) {
-        inquiry_.clear();
-        return false;
+    if (static_cast<int>(inquiry_.size()) < length) {
+        const Meanwhile probing(probing_, true);
+        const int end = CatchError([&] { Inquiry(length); });
+        if (end != 0) inquiry_.clear();
+        // Everybody may ask who it is, unless another program has opened it for itself alone.
+        if (end == error::ReservedByOther) throw error::DriverBusy;
+        if (end != 0) return false;
     }
     const std::size_t count = std::min(
         {static_cast<std::size_t>(std::max(length, 0)), inquiry_.size(), mask.size(), pattern.size() / 2});

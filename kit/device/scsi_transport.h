@@ -97,7 +97,7 @@ class SDKScsiC : public SDKDevC {
     const ScannerAddress& GetAddress() const { return address_; }
 
     // Held while a command runs and is judged. Who needs several in a row, or a limit to the wait, takes it before.
-    std::recursive_timed_mutex& CommandLock() const { return commandLock_; }
+    std::recursive_mutex& CommandLock() const { return commandLock_; }
 
   protected:
     // The error that a scanner's report stands for; 0: all is well. Device layers look it up in a table (sense.h).
@@ -141,6 +141,7 @@ class SDKScsiC : public SDKDevC {
 
     bool HasRefused() const;
     bool IsHalfInquiry(const SDKCmdC& command, std::span<const std::uint8_t> answer) const;
+    void FindAdapters();
     bool InquireAdapter();
     bool TellTimeout();
     void FillRequest(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Direction direction,
@@ -161,5 +162,5 @@ class SDKScsiC : public SDKDevC {
     int senseLength_ = 14;
     std::vector<std::uint8_t> inquiry_;
     bool isPlace_ = false;  // the chosen connection names an adapter that is there
-    mutable std::recursive_timed_mutex commandLock_;
+    mutable std::recursive_mutex commandLock_;
 };

@@ -1,10 +1,12 @@
 #include "kit/device/sti_transport.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <utility>
 
 #include "kit/module/catch_error.h"
 #include "platform/scsi/closed_files.h"
+#include "platform/scsi/lasting_numbers.h"
 #include "platform/system/sync.h"
 #include "platform/system/text.h"
 #include "platform/system/time.h"
@@ -52,15 +54,9 @@ void SDKSTIPassthroughC::Rescan() {
 
 std::string SDKSTIPassthroughC::NameOf(const StiScanner& scanner) {
     if (habits_.name == StiName::Model) return scanner.name;
-    if (habits_.name == StiName::EndOfInternalName) {
-        const std::string internal = Narrow(scanner.internalName);
-        return internal.size() < 4 ? "" : internal.substr(internal.size() - 4);
-    }
-    const auto isBefore = [&](const StiScanner& other) {
-        return &other < &scanner && other.local == scanner.local;
-    };
-    const auto place = std::ranges::count_if(Io().Scanners(), isBefore);
-    return (place < 10 ? "0" : "") + std::to_string(place);
+    const std::string internal = Narrow(scanner.internalName);
+    const std::string number = internal.size() < 4 ? "" : internal.substr(internal.size() - 4);
+    return habits_.name == StiName::Place && number.starts_with("00") ? number.substr(2) : number;
 }
 
 bool SDKSTIPassthroughC::Offers(const StiScanner& scanner) {
@@ -83,16 +79,21 @@ void SDKSTIPassthroughC::SetConnection(const std::string& text) {
 }
 
 void SDKSTIPassthroughC::OpenStillImage(const std::string& name, bool local) {
-    noDevice_ = isListed_ = false;
+    noDevice_ = isPlace_ = false;
     const bool isOneDigit = habits_.name == StiName::Place && name.size() == 1;
     const std::string wanted = isOneDigit ? "0" + name : name;
+    bool isOthers = false;
     for (const StiScanner& scanner : Io().Scanners()) {
-        if (scanner.local != local || !EqualNoCase(NameOf(scanner), wanted) || !Offers(scanner)) continue;
-        isListed_ = true;
+        if (scanner.local != local || !EqualNoCase(NameOf(scanner), wanted)) continue;
+        isOthers = !Offers(scanner);
+        if (isOthers) continue;
+        isPlace_ = true;
         if (Io().Open(scanner, timeout_)) return;
         if (!CommandThatOpensScanner().empty()) throw error::ScannerClosed;
         throw Io().IsTaken() ? error::DriverBusy : error::NoDevice;
     }
+    const int numbers = CountLastingNumbers(local ? stillImageNumbers : networkNumbers);
+    isPlace_ = !isOthers && (habits_.name == StiName::Model || std::atoi(name.c_str()) < numbers);
     throw error::NothingThere;
 }
 
@@ -101,10 +102,8 @@ void SDKSTIPassthroughC::ReleaseConnection() {
     if (io_) io_->Close();
 }
 
-// Numbers change when others come and go, names don't.
 bool SDKSTIPassthroughC::MayBeSwitchedOff() const {
-    if (!stillImage_) return SDKScsiC::MayBeSwitchedOff();
-    return !hasAnswered_ && (isListed_ || habits_.name == StiName::Model);
+    return stillImage_ ? isPlace_ && !hasAnswered_ : SDKScsiC::MayBeSwitchedOff();
 }
 
 // A scanner that was chosen by its name is the right one. While the user hasn't chosen yet, it is what it says it is. Where

@@ -14,7 +14,7 @@
 enum class StiName {
     Model,              // "TK-36"
     EndOfInternalName,  // "0001"
-    Place,  // "00": the first one in the list. It says nothing of the scanner, so its INQUIRY answer has to
+    Place,  // "00": the same in short. It says nothing of the scanner, so its INQUIRY answer has to
 };
 
 // In what the families differ.
@@ -73,7 +73,7 @@ class SDKSTIPassthroughC : public SDKScsiC {
     std::vector<const StiScanner*> candidates_;  // for NextConnection, the next one last
     bool listsScsi_ = false;
     bool foundStillImage_ = false;
-    bool isListed_ = false;     // the chosen one, by its number or name
+    bool isPlace_ = false;      // of a scanner that is there or was
     bool hasAnswered_ = false;  // to INQUIRY: the scanner that NextConnection has found last
     bool isReserved_ = false;   // for others, as the last command has told
 };

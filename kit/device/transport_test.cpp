@@ -146,6 +146,17 @@ TEST(Connections, AreChosenByTheirText) {
     shortNames.SendCmd(scsi::TestUnitReadyCDB());
 }
 
+TEST(Connections, ThatAnotherProgramHasForItselfAreInUse) {
+    struct : SDKScsiC {
+        void Execute(std::span<const std::uint8_t>, std::span<std::uint8_t>, Direction,
+                     std::shared_ptr<void>) override {
+            const CommandStatus refused{.request = 4, .target = 0x18};
+            Judge(0, &refused);
+        }
+    } device;
+    EXPECT_EQ(ErrorOf([&] { device.MatchInquiry("06", "1", 36); }), error::DriverBusy);
+}
+
 // Its number says nothing of the scanner, so that is asked.
 TEST(Connections, ByTheirPlaceTellTheScanner) {
     TestDevice device({}, {.name = StiName::Place});

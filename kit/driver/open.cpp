@@ -135,9 +135,8 @@ bool SDKDriverBaseC::ConnectScanner() {
     return true;
 }
 
-// Looks for scanners. The only one of the wanted model needs no question, also when its place has got another number since
-// others have come or gone; unless nobody knows whether it is there, or the user has chosen another one, which may be
-// switched off.
+// Looks for scanners. The only one of the wanted model needs no question, also when it is connected elsewhere now; unless
+// nobody knows whether it is there, or the user has chosen another one, which may be switched off.
 bool SDKDriverBaseC::ChooseOnlyScanner() {
     SDKTagBaseC* configuration = FindTag(tag::Configuration);
     SDKTagBaseC& scannerId = GetTag(tag::ScannerId);

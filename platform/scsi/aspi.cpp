@@ -14,6 +14,7 @@
 #include <utility>
 
 #include "platform/scsi/scanners.h"
+#include "platform/scsi/sg_unit.h"
 #include "platform/system/lasting.h"
 #include "platform/system/sync.h"
 
@@ -182,7 +183,7 @@ class Bus {
     int AdapterCount() {
         const std::lock_guard lock(lock_);
         Look();
-        return channels_.empty() ? 0 : channels_.rbegin()->first.adapter + 1;
+        return channels_.empty() ? 0 : CountAdapters();
     }
 
     std::vector<std::shared_ptr<Channel>> AtAdapter(int adapter) {
@@ -268,6 +269,7 @@ aspi::Status SetTimeouts(const AspiTimeouts& timeouts) {
 }
 
 aspi::Status Rescan() {
+    LookForScsiScannersAnew();
     TheBus().Rescan();
     return aspi::Done;
 }

@@ -10,6 +10,7 @@
 #include "platform/scsi/closed_files.h"
 #include "platform/scsi/scanners.h"
 #include "platform/scsi/sg_unit.h"
+#include "platform/scsi/sti.h"
 #include "platform/scsi/usb_connection.h"
 #include "platform/scsi/usb_files.h"
 #include "platform/system/descriptor.h"
@@ -17,6 +18,7 @@
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
 #include "platform/system/sync.h"
+#include "platform/system/time.h"
 #include "sim/simulator.h"
 
 using namespace std::chrono_literals;
@@ -106,6 +108,20 @@ TEST(KernelScanners, AreLeftToOtherUsersBetweenTheCommandsOfOne) {
     EXPECT_TRUE(ClaimForUser(other, 4711, "/"));
 }
 
+// Somebody may be scanning there, behind whose pages the answer waits.
+TEST(KernelScanners, AreLeftAloneByWhoAsksWhoTheyAre) {
+    const auto scanner = AddScanner("FIRST", "SCSI 4-2");
+    ASSERT_EQ(Inquiry(0).Product(), "FIRST");
+    const std::shared_ptr<ScsiUnit> device = ListScanners().front().device;
+    scanner->AnswerLate(300ms);
+    constexpr std::array<std::uint8_t, 6> inquiry{0x12, 0, 0, 0, 36, 0}, testUnitReady{};
+    std::array<std::uint8_t, 36> answer{};
+    const auto end = device->Execute(
+        {.bytes = inquiry, .transfer = ScsiTransfer::FromScanner, .data = answer, .timeout = 50ms});
+    EXPECT_EQ(end.adapterStatus, aspi::CommandTimeout);
+    EXPECT_EQ(device->Execute({.bytes = testUnitReady}).targetStatus, aspi::Good) << "it was reset";
+}
+
 TEST(KernelScanners, LetGoOfCommandsThatAreGivenUp) {
     const auto scanner = AddScanner("FIRST", "SCSI 4-2");
     scanner->StopAnswering();
@@ -193,6 +209,49 @@ TEST_F(UsbScanner, IsForOneProgramAtATime) {
     EXPECT_EQ(Run({0, 0, 0, 0, 0, 0}).targetStatus, aspi::ReservationConflict);
     other.reset();
     EXPECT_EQ(Product(), "s95 Scanner");
+}
+
+TEST_F(UsbScanner, IsSharedWhileItsProgramDoesNothing) {
+    ComPtr<IStillImage> service;
+    ComPtr<IStiDevice> device;
+    ASSERT_EQ(StiCreateInstanceW(0, sti::version, service.Out(), nullptr), S_OK);
+    ASSERT_EQ(service->CreateDevice(u"{Image}\\0000", sti::Data, device.Out(), nullptr), S_OK);
+    ASSERT_EQ(device->LockDevice(0), S_OK);
+    const auto isFree = [&] {
+        try {
+            return UsbConnection(found.file, found.usb->FindPipes().value()).IsThere();
+        } catch (UsbEnd) {
+            return false;
+        }
+    };
+    EXPECT_FALSE(isFree());
+    testclock::SetSpeed(1000);
+    std::this_thread::sleep_for(300ms);
+    testclock::Restore();
+    EXPECT_TRUE(isFree());
+    StiStatus status;
+    StiRequest ready{.commandLength = 6, .status = &status, .timeout = 1000};
+    EXPECT_EQ(device->Escape(sti::Command, &ready, sizeof ready, nullptr, 0, nullptr), S_OK);
+    EXPECT_EQ(status.status, 1u);
+}
+
+TEST(KernelScanners, MayAddToTheNameOfTheirModel) {
+    const auto scanner = sim::AddScanner(
+        "Ostrel Inc. Scanner s10 USB",
+        {{"Connection", "Still Image"}, {"Profile", "fulmar"}, {"Product", "Ostrel Scanner s10"}});
+    EXPECT_EQ(ListScanners().back().name, "Ostrel Scanner s10");
+    scanner->Unplug();
+}
+
+// Chosen by its number, a scanner isn't taken for another one.
+TEST(KernelScanners, KeepTheirNumbersWhileOthersComeAndGo) {
+    const auto first = AddScanner("FIRST", "SCSI 4-2"), second = AddScanner("SECND", "SCSI 7-2");
+    ASSERT_EQ(Inquiry(1).Product(), "SECND");
+    first->Unplug();
+    SendASPI32Command(std::make_unique<AspiRescan>().get());
+    EXPECT_EQ(Inquiry(0).Run(), 0xFF);
+    EXPECT_EQ(Inquiry(1).Product(), "SECND");
+    first->PlugIn();
 }
 
 // As programs have it that know the protocol themselves.

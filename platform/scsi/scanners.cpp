@@ -4,7 +4,9 @@
 #include <charconv>
 #include <cstdio>
 #include <mutex>
+#include <utility>
 
+#include "platform/scsi/lasting_numbers.h"
 #include "platform/scsi/sg_unit.h"
 #include "platform/scsi/usb_unit.h"
 #include "platform/system/ini.h"
@@ -17,6 +19,7 @@ namespace {
 struct Scanners {
     std::mutex lock;
     std::vector<AttachedScanner> attached;
+    int simulatedAdapters = 0;  // before those of the kernel
 };
 
 Scanners& State() {
@@ -60,9 +63,10 @@ AttachedScanner ReadSection(const std::string& name) {
     return scanner;
 }
 
-std::vector<AttachedScanner> Look(const std::vector<AttachedScanner>& known) {
-    std::vector<AttachedScanner> found;
-    int freeAdapter = 0;
+void Look(Scanners& state) {
+    const std::vector<AttachedScanner> known = std::exchange(state.attached, {});
+    std::vector<AttachedScanner>& found = state.attached;
+    int& freeAdapter = state.simulatedAdapters = 0;
     for (const std::string& name : ReadIniSections(scannersFile)) {
         AttachedScanner scanner = ReadSection(name);
         if (!scanner.device) continue;
@@ -79,7 +83,6 @@ std::vector<AttachedScanner> Look(const std::vector<AttachedScanner>& known) {
         add(scanner);
     }
     std::ranges::for_each(FindUsbScanners(), add);
-    return found;
 }
 
 bool Take(std::string_view& text, char character) {
@@ -125,8 +128,14 @@ std::string ScannerAddressText(const ScannerAddress& address, bool withUnit) {
 std::vector<AttachedScanner> ListScanners() {
     Scanners& state = State();
     const std::lock_guard lock(state.lock);
-    state.attached = Look(state.attached);
+    Look(state);
     return state.attached;
+}
+
+int CountAdapters() {
+    Scanners& state = State();
+    const std::lock_guard lock(state.lock);
+    return state.simulatedAdapters + CountLastingNumbers(adapterNumbers);
 }
 
 std::shared_ptr<ScsiUnit> FindReplacement(const ScannerAddress& address,

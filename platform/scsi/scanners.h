@@ -42,6 +42,7 @@ struct AttachedScanner {
 
 // Who is there now. Those that stay keep their device and their address while others come and go.
 std::vector<AttachedScanner> ListScanners();
+int CountAdapters();  // also those that have gone, and may come back
 
 // One on a SCSI bus that was unplugged and is back: another device at the same place. Null: it isn't.
 std::shared_ptr<ScsiUnit> FindReplacement(const ScannerAddress& address,

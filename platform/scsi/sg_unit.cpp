@@ -15,16 +15,19 @@
 #include <fstream>
 #include <functional>
 #include <map>
-#include <set>
 #include <utility>
 
 #include "platform/scsi/aspi.h"
 #include "platform/scsi/closed_files.h"
+#include "platform/scsi/lasting_numbers.h"
 #include "platform/system/descriptor.h"
-#include "platform/system/lasting.h"
 #include "platform/system/paths.h"
+#include "platform/system/sync.h"
+#include "platform/system/time.h"
 
 namespace {
+
+using namespace std::chrono_literals;
 
 // Commands go through the driver's asynchronous door: written, waited for and read. The kernel copies a
 // command's data into the caller's buffer at the read, so a command that is given up never touches that
@@ -52,18 +55,22 @@ class SgUnit final : public ScsiUnit {
         request.dxfer_len = static_cast<unsigned>(command.data.size());
         request.sbp = result.sense.data();
         request.mx_sb_len = static_cast<unsigned char>(result.sense.size());
-        request.timeout =
-            command.timeout.count() > 0 ? static_cast<unsigned>(command.timeout.count()) : ~0u >> 1;
+        request.timeout = KernelTimeout(command);
 
         const bool wasOpen = device_ >= 0;
         bool isSent = Send(request, IsInquiry(command), result);
         // One that was unplugged and is back has a new device behind the old name.
         if (wasOpen && device_ < 0) isSent = Send(request, IsInquiry(command), result = {});
         if (!isSent) return result;
+        const bool hasLimit = IsInquiry(command) && command.timeout.count() > 0;
+        const Deadline limit(hasLimit ? static_cast<DWORD>(command.timeout.count()) : INFINITE);
         while (read(device_, &request, sizeof request) < 0) {
             if (errno != EAGAIN) return Lost(result);
-            result.aborted = !WaitForEnd(command.stop);
-            if (result.aborted) return Lost(result);
+            if (WaitForEnd(command.stop, limit)) continue;
+            Lost(result);
+            result.aborted = command.stop.stop_requested();
+            if (!result.aborted) result.adapterStatus = aspi::CommandTimeout;
+            return result;
         }
 
         result.targetStatus = request.status;
@@ -85,6 +92,10 @@ class SgUnit final : public ScsiUnit {
             isClaimed_ = false;
         }
         if (device_ < 0) {
+            if (errno == EBUSY) {  // somebody has it for himself
+                result.targetStatus = aspi::ReservationConflict;
+                return false;
+            }
             if (errno == EACCES) NoteClosedFile(path_);
             return Lost(result), false;
         }
@@ -92,7 +103,7 @@ class SgUnit final : public ScsiUnit {
         if (!isClaimed_ && !isInquiry) isClaimed_ = ClaimForUser(device_, getuid(), RootFolder());
         if (!isClaimed_ && !isInquiry) {
             result.targetStatus = aspi::ReservationConflict;
-        } else if (write(device_, &request, sizeof request) >= 0) {
+        } else if (Write(request)) {
             return true;
         } else if (errno == EINVAL || errno == ENOMEM) {
             result.adapterStatus = aspi::BusFailure;  // it can't move as much
@@ -100,6 +111,23 @@ class SgUnit final : public ScsiUnit {
             Lost(result);
         }
         return false;
+    }
+
+    // The kernel takes memory for each command, and may be short of it for a moment.
+    bool Write(const sg_io_hdr& request) const {
+        constexpr int patience = 1000, pause = 20;  // milliseconds
+        for (const Deadline limit(patience);; Sleep(pause)) {
+            if (write(device_, &request, sizeof request) >= 0) return true;
+            if (errno != ENOMEM || limit.Passed()) return false;
+        }
+    }
+
+    // At its end the kernel resets the scanner, if need be with all others on the bus. Who only asks who is there gives up
+    // before, and disturbs nobody's scan. A command that got lost keeps the scanner no longer than this.
+    static unsigned KernelTimeout(const ScsiCommand& command) {
+        constexpr std::chrono::milliseconds least = 60s, most = 10min;
+        const auto wanted = command.timeout.count() > 0 ? command.timeout : most;
+        return static_cast<unsigned>((IsInquiry(command) ? std::max(wanted, least) : wanted).count());
     }
 
     static bool IsInquiry(const ScsiCommand& command) {
@@ -126,16 +154,17 @@ class SgUnit final : public ScsiUnit {
         }
     }
 
-    bool WaitForEnd(const std::stop_token& stop) {
+    // False: the caller has had enough.
+    bool WaitForEnd(const std::stop_token& stop, const Deadline& limit) {
         const Descriptor stopped(eventfd(0, EFD_CLOEXEC));
         const std::stop_callback wake(stop, [&] { eventfd_write(stopped, 1); });
         pollfd files[] = {{device_, POLLIN, 0}, {stopped, POLLIN, 0}};
-        while (poll(files, std::size(files), -1) < 0 && errno == EINTR) {
+        while (poll(files, std::size(files), static_cast<int>(limit.Left())) < 0 && errno == EINTR) {
         }
-        return files[1].revents == 0;
+        return files[1].revents == 0 && !limit.Passed();
     }
 
-    // Closing the file makes the kernel drop what is still under way.
+    // What is still under way ends without us, and touches none of our data.
     ScsiResult Lost(ScsiResult& result) {
         device_ = Descriptor();
         result.adapterStatus = aspi::SelectionTimeout;
@@ -169,21 +198,24 @@ bool ClaimForUser(int deviceFile, unsigned user, const std::string& rootFolder) 
     return false;
 }
 
-// Adapters are counted in the order of the kernel's hosts. Who stays keeps his number while others come and go.
-static void NumberAdapters(std::map<std::string, AttachedScanner>& scanners) {
-    static Lasting<std::map<int, int>> byHost;
-    std::map<int, int>& numbers = *byHost;
-    std::set<int> hosts, taken;
-    for (const auto& [name, scanner] : scanners) hosts.insert(scanner.address.adapter);
-    std::erase_if(numbers, [&](const auto& entry) { return !hosts.contains(entry.first); });
-    for (const auto& [host, number] : numbers) taken.insert(number);
-    int number = 0;
-    for (const int host : hosts) {
-        if (numbers.contains(host)) continue;
-        while (taken.contains(number)) ++number;
-        numbers[host] = number++;
-    }
+// The kernel counts its hosts anew with each start, and each time that one is plugged in. They are known by the slot that
+// they are in; one there may have several.
+static void NumberAdapters(std::map<std::string, AttachedScanner>& scanners,
+                           const std::map<int, std::string>& slots) {
+    std::map<std::string, int> hostsOfSlot;
+    std::vector<NumberedDevice> adapters;
+    for (const auto& [host, slot] : slots)
+        adapters.push_back({"Adapter", slot + "#" + std::to_string(hostsOfSlot[slot]++)});
+    std::map<int, int> numbers;  // by host
+    auto host = slots.begin();
+    for (const int number : LastingNumbers(adapterNumbers, adapters)) numbers[host++->first] = number;
     for (auto& [name, scanner] : scanners) scanner.address.adapter = numbers[scanner.address.adapter];
+}
+
+void LookForScsiScannersAnew() {
+    std::error_code none;
+    for (const auto& adapter : std::filesystem::directory_iterator("/sys/class/scsi_host", none))
+        std::ofstream(adapter.path() / "scan") << "- - -";
 }
 
 std::vector<AttachedScanner> FindScsiScanners() {
@@ -191,6 +223,7 @@ std::vector<AttachedScanner> FindScsiScanners() {
     constexpr int processor = 3, scanner = 6;
 
     std::map<std::string, AttachedScanner> byName;
+    std::map<int, std::string> slots;  // by host
     std::error_code none;
     for (const auto& entry : fs::directory_iterator("/sys/class/scsi_generic", none)) {
         int type = -1;
@@ -203,12 +236,14 @@ std::vector<AttachedScanner> FindScsiScanners() {
         if (std::sscanf(place.c_str(), "%d:%d:%d:%d", &address.adapter, &bus, &address.target,
                         &address.unit) != 4)
             continue;
+        const std::string system = fs::read_symlink(entry.path(), none);
+        slots[address.adapter] = system.substr(0, system.find("/host"));
         const std::string path = "/dev/" + entry.path().filename().string();
         byName[path] = {
             .name = path, .address = address, .device = std::make_shared<SgUnit>(path), .file = path};
     }
 
-    NumberAdapters(byName);
+    NumberAdapters(byName, slots);
     std::vector<AttachedScanner> found;
     for (auto& [name, scanner] : byName) found.push_back(std::move(scanner));
     return found;

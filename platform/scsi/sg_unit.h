@@ -6,10 +6,13 @@
 
 #include "platform/scsi/scanners.h"
 
-// Named after their device files; adapters are counted from 0 in the order of the kernel's hosts. Only
+// Named after their device files; adapters have numbers that last (lasting_numbers.h). Only
 // scanners and processor devices (as some scanners call themselves) are listed: drivers send commands of
 // their own to what they find.
 std::vector<AttachedScanner> FindScsiScanners();
+
+// The kernel looks at a parallel bus when its adapter starts, and then only when root tells it to.
+void LookForScsiScannersAnew();
 
 // While programs use a device, those are kept out that don't hear of their scans: of other users, or with another root
 // folder. False when such a one has it; the claim goes with the file.

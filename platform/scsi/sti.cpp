@@ -8,6 +8,7 @@
 #include <array>
 #include <atomic>
 #include <chrono>
+#include <condition_variable>
 #include <cstdlib>
 #include <cstring>
 #include <map>
@@ -19,6 +20,7 @@
 #include <vector>
 
 #include "platform/scsi/aspi.h"
+#include "platform/scsi/lasting_numbers.h"
 #include "platform/scsi/scanners.h"
 #include "platform/scsi/sti_commands.h"
 #include "platform/system/descriptor.h"
@@ -26,22 +28,30 @@
 #include "platform/system/lasting.h"
 #include "platform/system/paths.h"
 #include "platform/system/text.h"
+#include "platform/system/time.h"
 
 namespace {
 
 struct Listed {
-    std::u16string
-        internalName;  // with a number of its own at the end, by which some drivers tell scanners apart
+    std::u16string internalName;  // with a number at the end, by which some drivers tell scanners apart
     AttachedScanner scanner;
 };
 
 std::vector<Listed> ListDevices(ScannerBus bus) {
     std::vector<Listed> devices;
+    std::vector<NumberedDevice> places;
     for (AttachedScanner& scanner : ListScanners()) {
         if (scanner.bus != bus) continue;
+        const UsbDevice usb = scanner.usb.value_or(UsbDevice{});
+        places.push_back({scanner.name, usb.serialNumber.empty() ? usb.port : usb.serialNumber});
+        devices.push_back({u"", std::move(scanner)});
+    }
+    const char* const group = bus == ScannerBus::Network ? networkNumbers : stillImageNumbers;
+    auto device = devices.begin();
+    for (const int number : LastingNumbers(group, places)) {
         char name[32];
-        std::snprintf(name, sizeof name, "{Image}\\%04d", static_cast<int>(devices.size()));
-        devices.push_back({Widen(name), std::move(scanner)});
+        std::snprintf(name, sizeof name, "{Image}\\%04d", number);
+        device++->internalName = Widen(name);
     }
     return devices;
 }
@@ -121,6 +131,12 @@ class Counted : public Interface {
     std::atomic<DWORD> references_ = 1;
 };
 
+// What a scanner says while another program has it.
+class TakenScanner final : public ScsiUnit {
+    ScsiResult Run(const ScsiCommand&) override { return {.targetStatus = aspi::ReservationConflict}; }
+};
+
+// Who has locked it shares it all the same while he does nothing with it.
 class OpenedDevice final : public Counted<IStiDevice> {
   public:
     explicit OpenedDevice(const Listed& device)
@@ -129,16 +145,17 @@ class OpenedDevice final : public Counted<IStiDevice> {
     ~OpenedDevice() override { UnLockDevice(); }
 
     HRESULT LockDevice(DWORD milliseconds) override {
-        if (locked_) return S_OK;
-        locked_ = Locks().Take(name_, std::chrono::milliseconds(milliseconds));
-        hold_ = locked_ ? scanner_->Hold() : nullptr;
-        if (!hold_) UnLockDevice();
-        return End(hold_ ? ERROR_SUCCESS : ERROR_SHARING_VIOLATION);
+        if (isLocked_) return S_OK;
+        isLocked_ = Take(std::chrono::milliseconds(milliseconds)) && hold_;
+        if (!isLocked_) GiveBack();
+        if (isLocked_) rest_ = std::jthread([this](const std::stop_token& ended) { RestBetween(ended); });
+        return End(isLocked_ ? ERROR_SUCCESS : ERROR_SHARING_VIOLATION);
     }
 
     HRESULT UnLockDevice() override {
-        hold_.reset();
-        if (std::exchange(locked_, false)) Locks().Release(name_);
+        rest_ = {};
+        isLocked_ = false;
+        GiveBack();
         return S_OK;
     }
 
@@ -154,15 +171,19 @@ class OpenedDevice final : public Counted<IStiDevice> {
         }
         if (code == sti::Command && inputLength == 0) inputLength = sizeof(StiRequest);
 
-        const auto [count, error] =
-            RunStiCommand(*scanner_, code, {static_cast<std::uint8_t*>(input), inputLength},
-                          {static_cast<std::uint8_t*>(output), output ? outputLength : 0});
+        const Turn turn(*this);
+        TakenScanner taken;
+        const auto [count, error] = RunStiCommand(
+            turn.hasIt ? *scanner_ : taken, code, {static_cast<std::uint8_t*>(input), inputLength},
+            {static_cast<std::uint8_t*>(output), output ? outputLength : 0});
         if (returned) *returned = count;
         return End(error);
     }
 
     HRESULT RawReadData(void* buffer, DWORD* length, void*) override {
         constexpr std::chrono::seconds longest(1);  // who waits for more asks again
+        const Turn turn(*this);
+        if (!turn.hasIt) return End(ERROR_SHARING_VIOLATION);
         const auto count =
             scanner_->ReadRaw({static_cast<std::uint8_t*>(buffer), *length}, {.timeout = longest});
         *length = static_cast<DWORD>(count.value_or(0));
@@ -171,6 +192,8 @@ class OpenedDevice final : public Counted<IStiDevice> {
 
     HRESULT RawWriteData(const void* data, DWORD length, void*) override {
         constexpr std::chrono::seconds longest(10);
+        const Turn turn(*this);
+        if (!turn.hasIt) return End(ERROR_SHARING_VIOLATION);
         const std::size_t written =
             scanner_->WriteRaw({static_cast<const std::uint8_t*>(data), length}, {.timeout = longest});
         return End(written == length ? ERROR_SUCCESS : ERROR_NOT_READY);
@@ -195,6 +218,42 @@ class OpenedDevice final : public Counted<IStiDevice> {
     }
 
   private:
+    struct Turn {
+        explicit Turn(OpenedDevice& device) : device(device) {
+            const std::lock_guard lock(device.turns_);
+            ++device.running_;
+            device.isIdle_ = false;
+            hasIt = !device.isLocked_ || device.hold_ || device.Take(std::chrono::seconds(1));
+        }
+        ~Turn() {
+            const std::lock_guard lock(device.turns_);
+            --device.running_;
+        }
+        OpenedDevice& device;
+        bool hasIt = false;
+    };
+
+    // False: another program has it. Without a hold the scanner itself says what is the matter.
+    bool Take(std::chrono::milliseconds patience) {
+        hasLock_ = hasLock_ || Locks().Take(name_, patience);
+        if (hasLock_ && !hold_) hold_ = scanner_->Hold();
+        return hasLock_;
+    }
+    void GiveBack() {
+        hold_.reset();
+        if (std::exchange(hasLock_, false)) Locks().Release(name_);
+    }
+
+    void RestBetween(const std::stop_token& ended) {
+        constexpr int idle = 60'000;  // milliseconds, longer than somebody takes to feed the next sheet
+        std::unique_lock lock(turns_);
+        while (!ended.stop_requested()) {
+            if (std::exchange(isIdle_, true) && running_ == 0) GiveBack();
+            const std::chrono::nanoseconds time(testclock::RealNanoseconds(idle));
+            wake_.wait_for(lock, ended, time, [] { return false; });
+        }
+    }
+
     HRESULT End(DWORD error) {
         lastError_ = error;
         return HRESULT_FROM_WIN32(error);
@@ -203,9 +262,15 @@ class OpenedDevice final : public Counted<IStiDevice> {
     const std::string name_;  // the internal one depends on what else is listed
     const std::shared_ptr<ScsiUnit> scanner_;
     const bool highSpeed_;
-    bool locked_ = false;
-    std::shared_ptr<const void> hold_;
     DWORD lastError_ = ERROR_SUCCESS;
+    std::mutex turns_;
+    std::condition_variable_any wake_;
+    int running_ = 0;
+    bool isIdle_ = false;  // since the last look
+    bool isLocked_ = false;  // as far as its program knows
+    bool hasLock_ = false;
+    std::shared_ptr<const void> hold_;
+    std::jthread rest_;
 };
 
 std::mutex launchLock;

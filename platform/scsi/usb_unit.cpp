@@ -16,12 +16,17 @@ using namespace std::chrono_literals;
 struct KnownScanner {
     std::string_view name;
     bool speaksScsi;  // else a language of its own
+
+    // The device itself may add "Inc." to its maker's name, and letters to its model's.
+    bool Is(std::string_view device) const {
+        return ToLower(device).find(ToLower(name.substr(name.find(' ') + 1))) != std::string::npos;
+    }
 };
 constexpr KnownScanner knownScanners[] = {{"Ostrel Scanner s85", true},
                                           {"Ostrel Scanner s95", true},
                                           {"Ostrel Scanner s00", true},
                                           {"Ostrel Scanner s10", true},
-                                          {"Valdo PV-3688", false}};
+                                          {"VALDO PV-3688", false}};
 
 // Commands are answered with data and a status byte behind it.
 class UsbUnit final : public ScsiUnit, public std::enable_shared_from_this<UsbUnit> {
@@ -192,11 +197,10 @@ std::vector<AttachedScanner> FindUsbScanners() {
     std::vector<AttachedScanner> found;
     for (UsbDevice& device : ListUsbDevices()) {
         const std::string name = device.FullName();
-        const auto known = std::ranges::find_if(knownScanners, [&](const KnownScanner& scanner) {
-            return EqualNoCase(name.substr(0, scanner.name.size()), scanner.name);
-        });
+        const auto known = std::ranges::find_if(
+            knownScanners, [&](const KnownScanner& scanner) { return scanner.Is(name); });
         const bool isKnown = known != std::end(knownScanners);
-        found.push_back({.name = name,
+        found.push_back({.name = isKnown ? std::string(known->name) : name,
                          .bus = isKnown ? ScannerBus::StillImage : ScannerBus::Usb,
                          .device = UnitOf(device, isKnown && known->speaksScsi),
                          .highSpeed = device.isFast,

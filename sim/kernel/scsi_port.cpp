@@ -4,6 +4,7 @@
 
 #include <cerrno>
 #include <thread>
+#include <utility>
 
 #include "platform/scsi/aspi.h"
 #include "sim/kernel/ports.h"
@@ -18,12 +19,11 @@ struct Ended {
     std::vector<std::uint8_t> data{};
 };
 
-// Commands run in threads of their own, since some never end.
+// Commands run in threads of their own, since some never end. They outlive the file.
 struct Commands {
     std::mutex lock;
     std::condition_variable changed;
     std::deque<Ended> ended;
-    std::stop_source gone;
 };
 
 int HostStatus(int adapterStatus) {
@@ -40,7 +40,6 @@ class ScsiFile final : public OpenFile {
   public:
     ScsiFile(std::shared_ptr<Scanner> scanner, std::size_t mostAtOnce)
         : scanner_(std::move(scanner)), mostAtOnce_(mostAtOnce) {}
-    ~ScsiFile() override { commands_->gone.request_stop(); }
 
     CallEnd Control(unsigned long code, const CallerMemory& argument) override {
         if (code != BLKSECTGET) return {.error = ENOTTY};
@@ -53,6 +52,9 @@ class ScsiFile final : public OpenFile {
         Ended end{.record = memory.Get<sg_io_hdr>()};
         const sg_io_hdr& record = end.record;
         if (record.dxfer_len > mostAtOnce_) return CallEnd{.error = EINVAL};
+        constexpr unsigned putAside = 32768;
+        if (record.dxfer_len > putAside && !std::exchange(wasShortOfMemory_, true))
+            return CallEnd{.error = ENOMEM};
         const auto command = memory.Pointed(offsetof(sg_io_hdr, cmdp), record.cmd_len).Bytes();
         if (record.dxfer_direction == SG_DXFER_TO_DEV) {
             const auto data = memory.Pointed(offsetof(sg_io_hdr, dxferp), record.dxfer_len);
@@ -96,8 +98,8 @@ class ScsiFile final : public OpenFile {
                                           : direction == SG_DXFER_FROM_DEV ? ScsiTransfer::FromScanner
                                                                            : ScsiTransfer::None,
                               .data = end.data,
-                              .timeout = std::chrono::milliseconds(end.record.timeout),
-                              .stop = commands->gone.get_token()});
+                              .timeout = std::chrono::milliseconds(end.record.timeout)});
+        if (end.result.adapterStatus == aspi::CommandTimeout) scanner->PowerCycle();  // the kernel resets it
         const std::lock_guard lock(commands->lock);
         commands->ended.push_back(std::move(end));
         commands->changed.notify_all();
@@ -105,6 +107,7 @@ class ScsiFile final : public OpenFile {
 
     const std::shared_ptr<Scanner> scanner_;
     const std::size_t mostAtOnce_;
+    bool wasShortOfMemory_ = false;
     const std::shared_ptr<Commands> commands_ = std::make_shared<Commands>();
 };
 
@@ -114,10 +117,11 @@ std::unique_ptr<DeviceFile> PlugIntoScsi(UMockdevTestbed* kernel, const std::sha
                                          const ScannerAddress& address, std::size_t mostAtOnce) {
     static int files = 0;
     const std::string number = std::to_string(files++), name = "sg" + number;
-    const std::string place = std::to_string(address.adapter) + ":0:" + std::to_string(address.target);
+    const std::string adapter = std::to_string(address.adapter);
+    const std::string place = adapter + ":0:" + std::to_string(address.target);
     const std::string unit = place + ":" + std::to_string(address.unit);
     const std::string device =
-        "P: /devices/host" + std::to_string(address.adapter) + "/target" + place + "/" + unit;
+        "P: /devices/slot" + adapter + "/host" + adapter + "/target" + place + "/" + unit;
     return std::make_unique<DeviceFile>(
         kernel, "/dev/" + name,
         device + "\nE: SUBSYSTEM=scsi\nA: type=6\n\n" + device + "/scsi_generic/" + name + "\nN: " + name +
