@@ -128,6 +128,7 @@ TEST_F(Pipe, TakesTheLengthThatIsToldLast) {
 }
 
 TEST_F(Pipe, AddsPagesToAFile) {
+    WriteWholeFile(pageFile, "");  // somebody has kept the name free
     SetFormat(100, 50, 1, 1, 0);
     EXPECT_EQ(host.ScanTo(pageFile, "RAS2RUN|RUN2G4", 0x10000), 0);
     SetFormat(64, 30, 8, 3, 2);
@@ -135,6 +136,11 @@ TEST_F(Pipe, AddsPagesToAFile) {
     host.Set(tiny::Broken, 1);
     EXPECT_EQ(host.ScanTo(pageFile, "QELIP", 0x10000), error::PaperJam);
     host.Set(tiny::Broken, 0);
+    // Editors put what they have changed behind the rest.
+    TIFF* const edited = TIFFOpen(Viewed(pageFile).c_str(), "r+");
+    TIFFSetField(edited, TIFFTAG_IMAGEDESCRIPTION, "Contract with Ann");
+    EXPECT_TRUE(TIFFRewriteDirectory(edited));
+    TIFFClose(edited);
     EXPECT_EQ(host.ScanTo(pageFile, "RAS2JPG", 0x10000), 0);
 
     const auto pages = ViewTiff(Viewed(pageFile));

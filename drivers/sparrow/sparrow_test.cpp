@@ -205,6 +205,22 @@ TEST_F(Sparrow, ReadsJpegFiles) {
     EXPECT_THAT(ScanAll(1), ElementsAre(-4727));
 }
 
+// A row of dots whose last sample isn't a colour.
+void WriteSamples(const std::string& path, int photometric, WORD extra, std::size_t bits, std::size_t width,
+                  std::vector<BYTE> dots) {
+    MakeSureDirectoryPathExists(path.c_str());
+    TIFF* file = TIFFOpen(LinuxPath(path).c_str(), "w");
+    TIFFSetField(file, TIFFTAG_IMAGEWIDTH, width);
+    TIFFSetField(file, TIFFTAG_IMAGELENGTH, 1);
+    TIFFSetField(file, TIFFTAG_SAMPLESPERPIXEL, dots.size() / width * 8 / bits);
+    TIFFSetField(file, TIFFTAG_BITSPERSAMPLE, bits);
+    TIFFSetField(file, TIFFTAG_PHOTOMETRIC, photometric);
+    TIFFSetField(file, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
+    TIFFSetField(file, TIFFTAG_EXTRASAMPLES, 1, &extra);
+    TIFFWriteScanline(file, dots.data(), 0, 0);
+    TIFFClose(file);
+}
+
 TEST_F(Sparrow, TransparentPlacesShowThePaper) {
     const struct {
         const char* name;
@@ -237,25 +253,25 @@ TEST_F(Sparrow, TransparentPlacesShowThePaper) {
     };
     UseFolder();
     for (const auto& [name, photometric, alpha, bits, dots] : cases) {
-        const std::string path = folder + "\\signature.tif";
-        MakeSureDirectoryPathExists(path.c_str());
-        TIFF* file = TIFFOpen(LinuxPath(path).c_str(), "w");
-        TIFFSetField(file, TIFFTAG_IMAGEWIDTH, 3);
-        TIFFSetField(file, TIFFTAG_IMAGELENGTH, 1);
-        TIFFSetField(file, TIFFTAG_SAMPLESPERPIXEL, dots.size() / 3 * 8 / bits);
-        TIFFSetField(file, TIFFTAG_BITSPERSAMPLE, bits);
-        TIFFSetField(file, TIFFTAG_PHOTOMETRIC, photometric);
-        TIFFSetField(file, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
-        TIFFSetField(file, TIFFTAG_EXTRASAMPLES, 1, &alpha);
-        std::vector<BYTE> row = dots;
-        TIFFWriteScanline(file, row.data(), 0, 0);
-        TIFFClose(file);
+        WriteSamples(folder + "\\signature.tif", photometric, alpha, bits, 3, dots);
         host.Set(sparrow::Restart, 1);
         ASSERT_EQ(host.ScanTo(scanned), 0) << name;
         const ViewedPage page = ViewTiff(LinuxPath(scanned)).at(0);
         EXPECT_EQ(page.At(0, 0), 0xFFFFFFU) << name;
         EXPECT_NEAR(page.At(1, 0) & 0xFF, 0x89, 2) << name;
         EXPECT_EQ(page.At(2, 0), 0x141414U) << name;
+    }
+}
+
+// Padding, or the dust that a film scanner has seen.
+TEST_F(Sparrow, ColoursCountWhateverIsBesideThem) {
+    UseFolder();
+    for (const std::vector<BYTE>& dots :
+         {std::vector<BYTE>{200, 100, 50, 0, 0, 0, 0, 0}, {200, 100, 50, 200, 20, 20, 20, 200}}) {
+        WriteSamples(folder + "\\film.tif", PHOTOMETRIC_RGB, EXTRASAMPLE_UNSPECIFIED, 8, 2, dots);
+        host.Set(sparrow::Restart, 1);
+        ASSERT_EQ(host.ScanTo(scanned), 0);
+        EXPECT_EQ(ViewTiff(LinuxPath(scanned)).at(0).At(0, 0), 0x3264C8U) << int{dots[3]};
     }
 }
 

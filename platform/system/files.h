@@ -136,6 +136,8 @@ struct CloseStream {
 };
 using Stream = std::unique_ptr<std::FILE, CloseStream>;
 Stream OpenStream(std::string_view path, const char* mode);
+// A new file, to be written and read, under the first of the names that nobody has taken. They are paths of Linux.
+Stream OpenNewStream(std::string& name, const std::function<std::string()>& nextName);
 
 std::optional<std::string> ReadWholeFile(std::string_view path);
 
@@ -143,7 +145,7 @@ std::optional<std::string> ReadWholeFile(std::string_view path);
 bool WriteWholeFile(std::string_view path, std::string_view content);
 
 // A new, empty file "page-007.tif" behind those that are there, whoever has put them there: his alone who asks, until
-// WriteWholeFile or a rename fills it. Nothing when none can be made, with errno.
+// WriteWholeFile or a rename fills it. `lastNumber` is 0 before the first one. Nothing when none can be made, with errno.
 std::optional<std::string> MakeNumberedFile(const std::string& folder, const char* ending, int& lastNumber);
 
 // Keeps other processes and threads out of the file `path`, by a lock file "PATH.lock" beside it. Who holds it for seconds

@@ -226,6 +226,20 @@ TEST(Files, AreNotWrittenAgainByAForkedChild) {
     EXPECT_EQ(ReadWholeFile("C:\\forked"), "one two");
 }
 
+// Gaps stay, other kinds of files count, and so do names as this function makes them only.
+TEST(Files, NumberedPagesStandBehindThoseThatAreThere) {
+    const auto next = [](int last = 0) { return MakeNumberedFile("C:\\stack", "tif", last).value_or(""); };
+    const std::string start = LinuxPath("C:\\stack") + "/page-";
+    WriteWholeFile("C:\\stack\\page-20270101.tif", "");
+    for (const auto& [last, expected] : std::vector<std::pair<std::string, std::string>>{
+             {"002.png", "003.tif"}, {"999.tif", "a1000.tif"}, {"a9999.tif", "b10000.tif"}}) {
+        WriteWholeFile(start + last, "");
+        EXPECT_EQ(next(), start + expected);
+        EXPECT_LT("page-" + last, "page-" + expected);
+    }
+    EXPECT_EQ(next(1), start + "002.tif");
+}
+
 TEST(Files, TellLinksFromFolders) {
     WriteWholeFile("C:\\linked\\page.tif", "");
     fs::create_directory_symlink(".", LinuxPath("C:\\linked\\latest"));

@@ -161,9 +161,18 @@ std::string RootFolder() {
     return root->path;
 }
 
+constexpr std::string_view exact = "\\\\?\\";
+
+std::string ExactPath(const std::string& linuxPath) {
+    return std::string(exact) + linuxPath;
+}
+
 std::string LinuxPath(std::string_view path) {
     if (path.empty()) return "";  // names nothing, not the current folder
-    if (path.starts_with("\\\\?\\")) path.remove_prefix(4);
+    if (path.starts_with(exact)) {
+        path.remove_prefix(exact.size());
+        if (path.starts_with('/')) return std::string(path);
+    }
     if (HasDrive(path)) {
         const std::string drive = ToLower(path.substr(0, 1));
         return Resolve(drive == outsideDrive ? "" : RootFolder() + "/" + drive, path.substr(2));

@@ -27,6 +27,9 @@ bool IsBelowRoot(std::string_view linuxPath);
 
 // To the file that is meant, there or not.
 std::string LinuxPath(std::string_view path);
+// For a file of which that is known already, or that is made under a name of its own: LinuxPath gives the whole path back as
+// it is, and doesn't look through its folder for other letter cases.
+std::string ExactPath(const std::string& linuxPath);
 // Back to the form that callers take apart at backslashes.
 std::string SystemPath(std::string_view linuxPath);
 

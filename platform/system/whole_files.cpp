@@ -5,6 +5,7 @@
 
 #include <atomic>
 #include <cerrno>
+#include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 #include <utility>
@@ -46,14 +47,22 @@ class Replacement {
     bool done_ = false;
 };
 
-// A new file that shall be the target and is as open to others as that one. Nothing takes the place of a device or a
-// pipe: without "/dev/null" a whole computer stands still.
-int MakeFor(const std::string& target, const std::string& path) {
-    if (IsDeviceOrPipe(target)) return errno = EACCES, -1;
+int MakeNew(const std::string& path) {
+    return open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, RightsOfNew(path));
+}
+
+int MakeNew(std::string& name, const std::function<std::string()>& nextName) {
+    for (;;) {
+        name = nextName();
+        const int file = MakeNew(name);
+        if (file >= 0 || errno != EEXIST) return file;
+    }
+}
+
+// The new file shall be the target, and is as open to others as that one.
+int OpenAsTarget(int file, const std::string& path, const std::string& target) {
     struct stat present = {};
-    const bool isThere = stat(target.c_str(), &present) == 0;
-    const int file = open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, RightsOfNew(path));
-    if (file < 0 || !isThere) return file;
+    if (file < 0 || stat(target.c_str(), &present) != 0) return file;
     // Where others can't replace files, one may have put his own there, open to all, to change what comes in its place.
     struct stat folder = {};
     const bool isGuarded = stat(fs::absolute(path).parent_path().c_str(), &folder) == 0 &&
@@ -62,14 +71,38 @@ int MakeFor(const std::string& target, const std::string& path) {
     return file;
 }
 
-// Under a name of its own, since others may be writing the same target.
+// Under a name of its own, since others may be writing the same target. Nothing takes the place of a device or a pipe:
+// without "/dev/null" a whole computer stands still.
 Replacement Replace(const std::string& target) {
     static std::atomic<unsigned> next = 0;
-    for (;;) {
-        const std::string path = target + "." + std::to_string(getpid()) + "-" + std::to_string(next++);
-        const int file = MakeFor(target, path);
-        if (file >= 0 || errno != EEXIST) return {target, path, file};
+    if (IsDeviceOrPipe(target)) return errno = EACCES, Replacement(target, "", -1);
+    std::string path;
+    const int file =
+        MakeNew(path, [&] { return target + "." + std::to_string(getpid()) + "-" + std::to_string(next++); });
+    return {target, path, OpenAsTarget(file, path, target)};
+}
+
+// "page-007". Four digits and more begin with a letter: so pages stay in order where names are sorted as texts.
+std::string PageName(int number) {
+    const std::string digits = std::to_string(number);
+    const bool isLong = digits.size() > 3;
+    return "page-" +
+           (isLong ? std::string(1, static_cast<char>('a' + digits.size() - 4))
+                   : std::string(3 - digits.size(), '0')) +
+           digits;
+}
+
+int LastPageIn(const std::string& folder) {
+    int last = 0;
+    std::error_code ignored;
+    for (const auto& entry : fs::directory_iterator(folder, ignored)) {
+        const std::string name = entry.path().stem();
+        int number = 0;
+        if (std::sscanf(name.c_str(), "page-%*[a-z]%d", &number) != 1)
+            std::sscanf(name.c_str(), "page-%d", &number);
+        if (number > last && PageName(number) == name) last = number;
     }
+    return last;
 }
 
 // Whoever may read a copy may run it when the source is a program.
@@ -108,6 +141,14 @@ Descriptor OpenToRead(std::string_view path, struct stat& status) {
 
 }  // namespace
 
+static Stream StreamOf(int file, const char* mode) {
+    if (file < 0) return FailWithErrno(errno), nullptr;
+    Stream stream(fdopen(file, mode));
+    // What waits in a buffer is written once more by each child that the program forks, and ends with exit().
+    if (stream) std::setvbuf(stream.get(), nullptr, _IONBF, 0);
+    return stream;
+}
+
 Stream OpenStream(std::string_view path, const char* mode) {
     const std::string file = LinuxPath(path);
     // Through open, for the rights of new files.
@@ -120,11 +161,11 @@ Stream OpenStream(std::string_view path, const char* mode) {
     const bool isTrap = !isNew && (IsPipeOfOther(file) || (access != O_RDONLY && IsLinkOfOther(file)));
     if (isTrap) return Fail(ERROR_ACCESS_DENIED), nullptr;
     const int number = open(file.c_str(), access | made | O_CLOEXEC, made ? RightsOfNew(file) : 0);
-    if (number < 0) return FailWithErrno(errno), nullptr;
-    Stream stream(fdopen(number, mode));
-    // What waits in a buffer is written once more by each child that the program forks, and ends with exit().
-    if (stream) std::setvbuf(stream.get(), nullptr, _IONBF, 0);
-    return stream;
+    return StreamOf(number, mode);
+}
+
+Stream OpenNewStream(std::string& name, const std::function<std::string()>& nextName) {
+    return StreamOf(MakeNew(name, nextName), "w+b");
 }
 
 std::optional<std::string> ReadWholeFile(std::string_view path) {
@@ -175,14 +216,11 @@ BOOL CopyFile(const char* source, const char* target, BOOL failIfExists) {
 }
 
 std::optional<std::string> MakeNumberedFile(const std::string& folder, const char* ending, int& lastNumber) {
-    for (;;) {
-        char name[40];
-        std::snprintf(name, sizeof(name), "/page-%03d.%s", ++lastNumber, ending);
-        const std::string path = LinuxPath(folder) + name;
-        const Descriptor file(open(path.c_str(), O_CREAT | O_EXCL | O_CLOEXEC, RightsOfNew(path)));
-        if (file >= 0) return path;
-        if (errno != EEXIST) return std::nullopt;
-    }
+    const std::string place = LinuxPath(folder);
+    if (lastNumber == 0) lastNumber = LastPageIn(place);
+    std::string path;
+    const Descriptor file(MakeNew(path, [&] { return place + "/" + PageName(++lastNumber) + "." + ending; }));
+    return file >= 0 ? std::optional(path) : std::nullopt;
 }
 
 // A holder takes its lock file away, so those who were waiting for that one have to begin again.
@@ -239,5 +277,6 @@ bool FileLock::Write(std::string_view content) const {
     if (file_ < 0) return Replace(target).Write(content) || FailWithErrno(errno);
     const std::string path = target + ".new";
     unlink(path.c_str());
-    return Replacement(target, path, MakeFor(target, path)).Write(content) || FailWithErrno(errno);
+    return Replacement(target, path, OpenAsTarget(MakeNew(path), path, target)).Write(content) ||
+           FailWithErrno(errno);
 }

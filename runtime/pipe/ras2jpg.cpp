@@ -14,6 +14,7 @@ namespace {
 constexpr LONG usualQuality = 80;
 constexpr LONG openEnd =
     65500;  // libjpeg's longest page: the real length is known when the last row is there
+constexpr LONG longest = openEnd - 16;  // whose last blocks can be filled up
 
 UINT16 Density(Rational resolution) {
     const double dotsPerInch = static_cast<double>(resolution.numerator) / resolution.denominator;
@@ -99,7 +100,7 @@ void JpegCoder::Add(Block rows) {
             ++rows_;
         }
     });
-    if (!added || rows_ > openEnd - 16) throw error::General;
+    if (!added || rows_ > longest) throw error::General;
     lastRow_.assign(rows.end() - static_cast<std::ptrdiff_t>(rowBytes_), rows.end());
 }
 
@@ -117,8 +118,8 @@ void JpegCoder::Finish() {
 
 class RasterToJpeg : public Converter {
     bool Codes() const {
-        if (!page.IsRaw() || page.photometric == Palette || page.width <= 0 || page.width > openEnd)
-            return false;
+        const bool fits = page.width > 0 && page.width <= openEnd && page.length <= longest;
+        if (!page.IsRaw() || page.photometric == Palette || !fits) return false;
         return page.samples == 3 ? page.bits == 8 : page.samples == 1 && (page.bits == 8 || page.bits == 4);
     }
 

@@ -6,9 +6,11 @@
 #include <array>
 #include <atomic>
 #include <cstring>
+#include <filesystem>
+#include <set>
 #include <utility>
 
-#include "platform/system/errors.h"
+#include "platform/system/paths.h"
 
 namespace {
 
@@ -93,12 +95,11 @@ TiffFile::TiffFile(std::string path, std::string writtenPath, Stream stream)
 // Others may be making the same file: the last one that is complete wins. Nobody has put the one there that is written.
 TiffFile TiffFile::Create(std::string path) {
     static std::atomic<unsigned> counter = 0;
+    path = LinuxPath(path);
     std::string part;
-    Stream stream;
-    do {
-        part = path + "." + std::to_string(getpid()) + "-" + std::to_string(++counter) + ".part";
-        stream = OpenStream(part, "w+bx");
-    } while (!stream && GetLastError() == ERROR_ALREADY_EXISTS);
+    Stream stream = OpenNewStream(part, [&] {
+        return path + "." + std::to_string(getpid()) + "-" + std::to_string(++counter) + ".part";
+    });
     TiffFile file(std::move(path), std::move(part), std::move(stream));
     file.Put("II*\0\0\0\0\0", 8);
     file.dataStart_ = 8;
@@ -106,9 +107,13 @@ TiffFile TiffFile::Create(std::string path) {
 }
 
 TiffFile TiffFile::Append(std::string path) {
-    if (GetFileAttributes(path.c_str()) == INVALID_FILE_ATTRIBUTES) return Create(std::move(path));
+    path = LinuxPath(path);
+    std::error_code ignored;
+    if (GetFileAttributes(ExactPath(path).c_str()) == INVALID_FILE_ATTRIBUTES ||
+        std::filesystem::file_size(path, ignored) == 0)
+        return Create(std::move(path));
     std::string same = path;
-    Stream stream = OpenStream(same, "r+b");
+    Stream stream = OpenStream(ExactPath(same), "r+b");
     TiffFile file(std::move(path), std::move(same), std::move(stream));
     file.FindLastLink();
     file.oldSize_ = file.End();
@@ -125,7 +130,7 @@ TiffFile::~TiffFile() {
             return;  // what's behind is never read
     } else {
         stream_.reset();
-        DeleteFile(writtenPath_.c_str());
+        DeleteFile(ExactPath(writtenPath_).c_str());
     }
 }
 
@@ -141,11 +146,11 @@ void TiffFile::FindLastLink() {
     read(0, 8);
     if (std::memcmp(header.data(), "II*\0", 4) != 0) {
         stream_.reset();
-        throw error::ReadFailed;
+        throw error::InvalidFile;
     }
-    // A directory lies behind the one before it in every file written here; this also ends loops.
-    for (DWORD next = Double(&header[4]), last = 0; next > last; next = Double(header.data())) {
-        last = next;
+    std::set<DWORD> seen;  // damaged files lead in circles
+    for (DWORD next = Double(&header[4]); next != 0 && seen.insert(next).second;
+         next = Double(header.data())) {
         read(next, 2);
         link_ = next + 2 + Word(header.data()) * 12ull;
         read(link_, 4);
@@ -218,10 +223,12 @@ void TiffFile::Commit(const PageFormat& page, const TiffFields& extra) {
     std::vector<BYTE> link;
     Append32(link, directory);
     PutAt(link_, link.data(), link.size());
-    if (std::fclose(stream_.release()) != 0) throw error::WriteFailed;
-    if (writtenPath_ == path_) return;
-    if (!MoveFileEx(writtenPath_.c_str(), path_.c_str(), MOVEFILE_REPLACE_EXISTING)) {
-        DeleteFile(writtenPath_.c_str());
-        throw error::WriteFailed;
-    }
+    const bool isWhole = std::fclose(stream_.release()) == 0;
+    const std::string written = ExactPath(writtenPath_);
+    const bool isNew = writtenPath_ != path_;
+    if (isWhole &&
+        (!isNew || MoveFileEx(written.c_str(), ExactPath(path_).c_str(), MOVEFILE_REPLACE_EXISTING)))
+        return;
+    if (isNew) DeleteFile(written.c_str());
+    throw error::WriteFailed;
 }

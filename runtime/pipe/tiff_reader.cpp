@@ -57,6 +57,7 @@ class TiffReader : public ImageReader {
     bool TakeColorMap(PageFormat& format) const;
     void ReadRow(BYTE* row) override;
     void ConvertBand();
+    bool IsTransparent();
 
     std::unique_ptr<TIFF, CloseTiff> file_;
     bool isCut_ = false;
@@ -64,6 +65,7 @@ class TiffReader : public ImageReader {
     bool converts_ = false;
     // How levels of grey with 16 bits are transparent, which libtiff's conversion passes over; 0: they aren't.
     WORD deepCover_ = 0;
+    bool hasCover_ = true;  // its fourth sample, if any
     std::uint32_t row_ = 0;
     std::uint32_t bandStart_ = 0;
     std::uint32_t bandRows_ = 0;
@@ -121,9 +123,33 @@ bool TiffReader::BeginDirectory() {
         TIFFGetFieldDefaulted(file, TIFFTAG_EXTRASAMPLES, &extra, &kinds);
         const bool isDeepGrey = plain && samples == 2 && bits == 16 && photometric == PHOTOMETRIC_MINISBLACK;
         deepCover_ = isDeepGrey && extra > 0 ? kinds[0] : 0;
+        const bool isTold = extra > 0 && kinds[0] != EXTRASAMPLE_UNSPECIFIED;
+        hasCover_ = photometric != PHOTOMETRIC_RGB || samples < 4 || isTold;
     }
     format_ = std::move(format);
+    if (converts_ && !hasCover_) {
+        hasCover_ = IsTransparent();
+        row_ = bandStart_ = bandRows_ = 0;
+    }
     return true;
+}
+
+// Older programs don't say that the fourth sample is one of transparency, and others put something else there. It has made
+// the colours darker, and leaves something on the page to be seen.
+bool TiffReader::IsTransparent() {
+    bool showsAll = false;
+    try {
+        for (row_ = 0; row_ < static_cast<std::uint32_t>(format_.length); row_ += bandRows_) {
+            ConvertBand();
+            for (const std::uint32_t pixel : band_) {
+                const std::uint32_t cover = TIFFGetA(pixel);
+                if (std::max({TIFFGetR(pixel), TIFFGetG(pixel), TIFFGetB(pixel)}) > cover) return false;
+                showsAll = showsAll || cover == 255;
+            }
+        }
+    } catch (int) {  // who reads the page hears of it
+    }
+    return showsAll;
 }
 
 bool TiffReader::TakeColorMap(PageFormat& format) const {
@@ -198,7 +224,7 @@ void TiffReader::ConvertBand() {
     image.orientation = image.req_orientation = ORIENTATION_TOPLEFT;  // rows stay as they are stored
     image.row_offset = static_cast<int>(row_);
     const bool isPlain = image.alpha == EXTRASAMPLE_UNASSALPHA && image.photometric <= PHOTOMETRIC_MINISBLACK;
-    const bool isTransparent = image.alpha != 0;  // in places
+    const bool isTransparent = image.alpha != 0 && hasCover_;  // in places
     const int read = TIFFRGBAImageGet(&image, band_.data(), width, rows);
     TIFFRGBAImageEnd(&image);
     if (!read) throw error::ReadFailed;

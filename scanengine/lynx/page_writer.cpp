@@ -92,7 +92,7 @@ ResultWord WritePage(const PageImage& image, const std::string& fileName, bool c
     if (result < 0) return result;
     writer.Send(message::SetLong, tag::WriterPages, LPARAM{writerPages});
     writer.Send(message::SetLong, tag::WriterFormat, LPARAM{writerFormat});
-    writer.Send(message::SetText, tag::PageFile, fileName.c_str());
+    writer.Send(message::SetText, tag::PageFile, ExactPath(fileName).c_str());
     const auto converters = ChooseConverters(image, compresses);
     const std::string modules = "FROMQELM" + converters.value_or("");
     result = LW1_OpenPipe(modules.c_str(), &writer, &pipe);

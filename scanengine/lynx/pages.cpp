@@ -29,11 +29,7 @@ std::string OutputFolder(const std::string& named) {
 // Rights alone don't tell: disks are full or can only be read, servers have rules of their own.
 bool CanWriteInto(const std::string& folder) {
     std::string name;
-    Stream file;
-    do {
-        name = MakeUniqueFileName(folder) + ".part";
-        file = OpenStream(name, "wbx");
-    } while (!file && GetLastError() == ERROR_ALREADY_EXISTS);
+    Stream file = OpenNewStream(name, [&] { return MakeUniqueFileName(folder) + ".part"; });
     if (!file) return false;
     const std::string block(4096, '\0');
     const bool isWritten = std::fwrite(block.data(), block.size(), 1, file.get()) == 1;
