@@ -281,7 +281,7 @@ std::string MeasureText(SDKTagBaseC& tag, SDKRatC inches) {
     if (const int unit = static_cast<int>(tag.GetDriver().GetTagLong("Units", 0, UnitInches)))
         return SDKFormatMeasure(inches, unit);
     const TagLong dots = (inches * ResolutionOf(tag, measure.axis)).Whole();
-    return std::to_string(DotsOffered<measure>(tag.Other(measure.dots)).Snap(dots));  // a margin isn't typed
+    return std::to_string(tag.Other(measure.dots).GetChoice().Snap(dots));
 }
 
 // Who types a position beyond the page gets its last inch, which he can see.

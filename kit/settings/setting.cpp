@@ -425,7 +425,10 @@ bool SDKTagBaseC::OnTagsInView(Work work) {
 void SDKTagBaseC::ResetAllCells(const SDKTagBaseC* onlyNow) {
     RunningRule running;
     if (row_.reset) return row_.reset(*this);
-    if (OnTagsInView([](SDKTagBaseC& tag) { tag.ResetAllCells(); })) return;
+    if (OnTagsInView([](SDKTagBaseC& tag) { tag.ResetAllCells(); })) {
+        if (row_.type != TypeAscii) SetCount(GetChoice().GetDefaultCount());  // of a table that others hold
+        return;
+    }
 
     UnrestrictedSettings all(driver_);
     ForEachCell(

@@ -8,6 +8,7 @@
 #include "kit/settings/rules.h"
 #include "kit/settings/test_owner.h"
 #include "kit/settings/variant.h"
+#include "runtime/lw1.h"
 
 using namespace choice;
 
@@ -51,6 +52,8 @@ const Setting settings[] = {
     {.id = 2008, .name = "Font", .type = TypeAscii, .choice = TextList({{"Normal"}, {"Bold", 1}})},
     {.id = 2009, .name = "Curve", .choice = Range(0, 255).Elements(3)},
     {.id = 2011, .name = "CurveOfOld", .choice = Range(0, 255), .fetch = FetchOther<"Curve">, .store = StoreOther<"Curve">},
+    {.id = 2012, .name = "CurveInTable", .choice = Range(0, 255).Elements(3), .saved = false,
+     .fetch = FetchOther<"Curve">, .store = StoreOther<"Curve">, .viewOf = {"Curve"}},
     {.id = 2010, .name = "Callback", .choice = Any(), .saved = false},
     {.name = "Last", .choice = Range(0, 9, 1, 5), .saved = true},
     {.name = "Ping", .choice = Any(0), .afterStore = Follow<"Pong">},
@@ -130,6 +133,10 @@ TEST_F(SettingTest, BothSidesAreWrittenTogetherAndReadFromTheFront) {
     window.SetLong(0, 0);
     EXPECT_EQ(level.GetLong(), 32);
     EXPECT_FALSE(driver["Colour"].IsReadOnly());
+}
+
+TEST_F(SettingTest, AViewOfATableIsAsLong) {
+    EXPECT_EQ(driver["CurveInTable"].GetCount(), 3);
 }
 
 TEST_F(SettingTest, SavedValuesComeBackInTurn) {
@@ -339,6 +346,10 @@ TEST(Measure, TextsOfInches) {
     EXPECT_EQ(SDKFormatMeasure({4, 3}, UnitInches), "1.33333\"");
     EXPECT_EQ(SDKFormatMeasure(1, UnitCentimetres), "2.54cm");
     EXPECT_THROW(SDKFormatMeasure(1, UnitDots), int);
+    const LANGID before = LW1_GetLanguageId(), german = 0x0407;
+    LW1_SetLanguageId(german);
+    EXPECT_EQ(SDKFormatMeasure(1, UnitCentimetres), "2,54cm");
+    LW1_SetLanguageId(before);
 }
 
 // ---- Tables of other drivers

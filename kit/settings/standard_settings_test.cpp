@@ -102,12 +102,35 @@ TEST_F(StandardSettingsTest, TheAreaFollowsPageSizeResolutionAndOrientation) {
     EXPECT_EQ(driver["ImageLength"].GetLong(), 2550);
 }
 
+TEST_F(StandardSettingsTest, WhatHangsOnASettingComesBackWithIt) {
+    const SDKRatC resolution = driver["YResolution"].GetRat();
+    for (const int id : {tag::XResolution, tag::YResolution}) {
+        driver.SaveTagValues(id);
+        driver.GetTag(id).SetRat(0, 300);
+        driver.RestoreTagValues(id);
+        EXPECT_EQ(driver["YResolution"].GetRat(), resolution) << id;
+    }
+    driver.SaveTagValues(tag::PageSize);
+    driver["PageSize"].SetAscii("Legal");
+    driver.RestoreTagValues(tag::PageSize);
+    EXPECT_EQ(driver["ImageLengthInch"].GetRat(), SDKRatC(11));
+}
+
 TEST_F(StandardSettingsTest, OneSideHasItsOwnArea) {
     driver["Window"].SetLong(0, -1);
     driver["ImageLengthInch"].SetLong(0, 5);
     driver["Window"].SetLong(0, 1);
     EXPECT_EQ(driver["ImageLengthInch"].GetRat(), SDKRatC(11));
     EXPECT_EQ(driver["Window"].GetValueText(), "Front");
+}
+
+TEST_F(StandardSettingsTest, AnAreaThatIsTypedCanBeSeen) {
+    SDKTagBaseC& top = driver["YPositionInch"];
+    const SDKRatC end = driver.GetAreaMaximum(Vertical).maximum;
+    top.SetValueText("2");
+    EXPECT_EQ(top.GetRat(), SDKRatC(2));
+    top.SetValueText("2000");
+    EXPECT_EQ(top.GetRat(), end - 1);
 }
 
 TEST_F(StandardSettingsTest, MeasuresAreShownInTheChosenUnit) {

@@ -216,6 +216,7 @@ TEST_F(UsbScanner, IsSharedWhileItsProgramDoesNothing) {
     ComPtr<IStiDevice> device;
     ASSERT_EQ(StiCreateInstanceW(0, sti::version, service.Out(), nullptr), S_OK);
     ASSERT_EQ(service->CreateDevice(u"{Image}\\0000", sti::Data, device.Out(), nullptr), S_OK);
+    testclock::SetSpeed(200);
     ASSERT_EQ(device->LockDevice(0), S_OK);
     const auto isFree = [&] {
         try {
@@ -225,8 +226,7 @@ TEST_F(UsbScanner, IsSharedWhileItsProgramDoesNothing) {
         }
     };
     EXPECT_FALSE(isFree());
-    testclock::SetSpeed(1000);
-    std::this_thread::sleep_for(300ms);
+    std::this_thread::sleep_for(900ms);
     testclock::Restore();
     EXPECT_TRUE(isFree());
     StiStatus status;
