@@ -251,7 +251,11 @@ TEST(KernelScanners, KeepTheirNumbersWhileOthersComeAndGo) {
     SendASPI32Command(std::make_unique<AspiRescan>().get());
     EXPECT_EQ(Inquiry(0).Run(), 0xFF);
     EXPECT_EQ(Inquiry(1).Product(), "SECND");
+    const auto third = AddScanner("THIRD", "SCSI 5-2");  // not in the first one's stead
+    SendASPI32Command(std::make_unique<AspiRescan>().get());
+    EXPECT_EQ(Inquiry(0).Run(), 0xFF);
     first->PlugIn();
+    third->Unplug();
 }
 
 // As programs have it that know the protocol themselves.

@@ -9,7 +9,7 @@ inline constexpr char adapterNumbers[] = "Adapters", stillImageNumbers[] = "Stil
                       networkNumbers[] = "Network";
 
 struct NumberedDevice {
-    std::string kind;   // somebody new has the number of one of his kind that has gone: it may have moved
+    std::string kind;   // who is new has the number of one of his kind that has gone: he may have moved
     std::string place;  // by which he is known again
 };
 

@@ -199,15 +199,16 @@ bool ClaimForUser(int deviceFile, unsigned user, const std::string& rootFolder) 
 }
 
 // The kernel counts its hosts anew with each start, and each time that one is plugged in. They are known by the slot that
-// they are in; one there may have several.
+// they are in, where there may be several, and in another slot by their scanner.
 static void NumberAdapters(std::map<std::string, AttachedScanner>& scanners,
-                           const std::map<int, std::string>& slots) {
+                           const std::map<int, NumberedDevice>& hosts) {
     std::map<std::string, int> hostsOfSlot;
     std::vector<NumberedDevice> adapters;
-    for (const auto& [host, slot] : slots)
-        adapters.push_back({"Adapter", slot + "#" + std::to_string(hostsOfSlot[slot]++)});
+    for (const auto& [host, adapter] : hosts)
+        adapters.push_back(
+            {adapter.kind, adapter.place + "#" + std::to_string(hostsOfSlot[adapter.place]++)});
     std::map<int, int> numbers;  // by host
-    auto host = slots.begin();
+    auto host = hosts.begin();
     for (const int number : LastingNumbers(adapterNumbers, adapters)) numbers[host++->first] = number;
     for (auto& [name, scanner] : scanners) scanner.address.adapter = numbers[scanner.address.adapter];
 }
@@ -223,7 +224,7 @@ std::vector<AttachedScanner> FindScsiScanners() {
     constexpr int processor = 3, scanner = 6;
 
     std::map<std::string, AttachedScanner> byName;
-    std::map<int, std::string> slots;  // by host
+    std::map<int, NumberedDevice> hosts;
     std::error_code none;
     for (const auto& entry : fs::directory_iterator("/sys/class/scsi_generic", none)) {
         int type = -1;
@@ -237,13 +238,16 @@ std::vector<AttachedScanner> FindScsiScanners() {
                         &address.unit) != 4)
             continue;
         const std::string system = fs::read_symlink(entry.path(), none);
-        slots[address.adapter] = system.substr(0, system.find("/host"));
+        std::string model;
+        std::getline(std::ifstream(entry.path() / "device/model"), model);
+        NumberedDevice& host = hosts[address.adapter];
+        host = {std::max(host.kind, model), system.substr(0, system.find("/host"))};
         const std::string path = "/dev/" + entry.path().filename().string();
         byName[path] = {
             .name = path, .address = address, .device = std::make_shared<SgUnit>(path), .file = path};
     }
 
-    NumberAdapters(byName, slots);
+    NumberAdapters(byName, hosts);
     std::vector<AttachedScanner> found;
     for (auto& [name, scanner] : byName) found.push_back(std::move(scanner));
     return found;

@@ -43,7 +43,8 @@ std::vector<Listed> ListDevices(ScannerBus bus) {
     for (AttachedScanner& scanner : ListScanners()) {
         if (scanner.bus != bus) continue;
         const UsbDevice usb = scanner.usb.value_or(UsbDevice{});
-        places.push_back({scanner.name, usb.serialNumber.empty() ? usb.port : usb.serialNumber});
+        places.push_back(
+            {scanner.name, scanner.name + " " + (usb.serialNumber.empty() ? usb.port : usb.serialNumber)});
         devices.push_back({u"", std::move(scanner)});
     }
     const char* const group = bus == ScannerBus::Network ? networkNumbers : stillImageNumbers;

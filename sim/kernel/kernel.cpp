@@ -78,7 +78,7 @@ class Kernel {
         if (!isThere) return;
         const std::string& name = port.scanner.name;
         port.file = port.scanner.bus == ScannerBus::Scsi
-                        ? PlugIntoScsi(testbed_, port.device, port.scanner.address, MostAtOnce(name))
+                        ? PlugIntoScsi(testbed_, port.device, port.scanner, MostAtOnce(name))
                         : PlugIntoUsb(testbed_, port.device, Describe(port.scanner, port.place));
         if (GetPrivateProfileInt(name.c_str(), "Closed", 0, scannersFile)) Close(port.file->Path());
     }

@@ -9,7 +9,7 @@ namespace sim {
 
 // `mostAtOnce` are the bytes that the adapter moves with one command.
 std::unique_ptr<DeviceFile> PlugIntoScsi(UMockdevTestbed* kernel, const std::shared_ptr<Scanner>& scanner,
-                                         const ScannerAddress& address, std::size_t mostAtOnce);
+                                         const AttachedScanner& attached, std::size_t mostAtOnce);
 
 std::unique_ptr<DeviceFile> PlugIntoUsb(UMockdevTestbed* kernel, const std::shared_ptr<Scanner>& scanner,
                                         const UsbDevice& device);

@@ -114,9 +114,10 @@ class ScsiFile final : public OpenFile {
 }  // namespace
 
 std::unique_ptr<DeviceFile> PlugIntoScsi(UMockdevTestbed* kernel, const std::shared_ptr<Scanner>& scanner,
-                                         const ScannerAddress& address, std::size_t mostAtOnce) {
+                                         const AttachedScanner& attached, std::size_t mostAtOnce) {
     static int files = 0;
     const std::string number = std::to_string(files++), name = "sg" + number;
+    const ScannerAddress& address = attached.address;
     const std::string adapter = std::to_string(address.adapter);
     const std::string place = adapter + ":0:" + std::to_string(address.target);
     const std::string unit = place + ":" + std::to_string(address.unit);
@@ -124,7 +125,8 @@ std::unique_ptr<DeviceFile> PlugIntoScsi(UMockdevTestbed* kernel, const std::sha
         "P: /devices/slot" + adapter + "/host" + adapter + "/target" + place + "/" + unit;
     return std::make_unique<DeviceFile>(
         kernel, "/dev/" + name,
-        device + "\nE: SUBSYSTEM=scsi\nA: type=6\n\n" + device + "/scsi_generic/" + name + "\nN: " + name +
+        device + "\nE: SUBSYSTEM=scsi\nA: type=6\nA: model=" + attached.name + "\n\n" + device +
+            "/scsi_generic/" + name + "\nN: " + name +
             "=00\n"  // with contents it is a file, which poll() always finds ready
             "E: DEVNAME=/dev/" +
             name + "\nE: SUBSYSTEM=scsi_generic\nE: MAJOR=21\nE: MINOR=" + number + "\nL: device=../../../" +
