@@ -259,12 +259,19 @@ TEST_F(Objects, WithoutAThreadingModelLiveInTheFirstApartment) {
     for (std::thread& other : others) other.join();
 }
 
+// What the parent's threads had is lost in a forked child, which the search for leaks needn't tell.
+static bool isForked = false;
+extern "C" [[gnu::visibility("default")]] int __lsan_is_turned_off() {
+    return isForked;
+}
+
 // They go when its threads' own objects have gone. A forked child has none of its parent's threads.
 TEST_F(Objects, MayStayInGlobalVariablesOfAForkedChild) {
     const ApartmentScope apartment(COINIT_MULTITHREADED);
     ComPtr<ICounter> parents;
     ASSERT_EQ(CreateObject("sample.Counter", parents), S_OK);
     const auto count = [] {
+        isForked = true;
         static ComPtr<ICounter> counter;
         LONG total = 0;
         if (SUCCEEDED(CreateObject("sample.Counter", counter))) counter->Add(3, &total);

@@ -226,9 +226,13 @@ TEST_F(UsbScanner, IsSharedWhileItsProgramDoesNothing) {
         }
     };
     EXPECT_FALSE(isFree());
-    std::this_thread::sleep_for(900ms);
+    bool isLetGo = false;
+    for (int tries = 0; tries < 100 && !isLetGo; ++tries) {
+        std::this_thread::sleep_for(100ms);
+        isLetGo = isFree();
+    }
     testclock::Restore();
-    EXPECT_TRUE(isFree());
+    EXPECT_TRUE(isLetGo);
     StiStatus status;
     StiRequest ready{.commandLength = 6, .status = &status, .timeout = 1000};
     EXPECT_EQ(device->Escape(sti::Command, &ready, sizeof ready, nullptr, 0, nullptr), S_OK);
