@@ -48,6 +48,7 @@ struct ScanPlan {
     bool isAutoColour = false;    // colour pages stay in colour, the others become black and white
     bool joinsSides = false;      // front and back are one page
     bool removesBlankPages = false;
+    bool looksForPencil = false;  // on pages in black and white, which come in grey for it
     bool crops = false, straightens = false, removesBorder = false;
     bool keepsSize = false;  // of the page, while it is cropped
     bool hasMargin = false;
@@ -66,9 +67,11 @@ struct ScanPlan {
     bool EndsWithPaper() const { return crops && !keepsSize; }  // however long that is
     // The computer makes the picture of what the scanner has seen.
     bool HasFilters() const {
-        return crops || straightens || removesBorder || removesBlankPages || isAutoColour;
+        return crops || straightens || removesBorder || looksForPencil || isAutoColour;
     }
-    bool NeedsWholePages() const { return HasFilters() || joinsSides || comesAsJpeg || turnsBacks; }
+    bool NeedsWholePages() const {
+        return HasFilters() || joinsSides || removesBlankPages || comesAsJpeg || turnsBacks;
+    }
 };
 
 // What the computer makes of one of up to four pictures of a sheet.

@@ -64,6 +64,7 @@ ScanPlan OspreyDriverC::MakePlan() {
     {
         const KeyValue first(GetTag(tag::Window), 1);
         plan.comesAsJpeg = WantsJpeg() && GetTagLong(tag::Compression) != jpeg;
+        plan.looksForPencil = plan.removesBlankPages && !plan.hasTwoPictures && IsImageType(BitonalImage);
     }
     // The scanner doesn't look for codes where it sees more than the page.
     plan.findsControlSheets = plan.SeesWholeSheet() && (plan.separators != 0 || DetectsControlSheets());
