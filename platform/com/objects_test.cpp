@@ -267,6 +267,9 @@ extern "C" [[gnu::visibility("default")]] int __lsan_is_turned_off() {
 
 // They go when its threads' own objects have gone. A forked child has none of its parent's threads.
 TEST_F(Objects, MayStayInGlobalVariablesOfAForkedChild) {
+#ifdef __SANITIZE_THREAD__
+    GTEST_SKIP() << "The thread sanitizer follows no new threads behind a fork.";
+#endif
     const ApartmentScope apartment(COINIT_MULTITHREADED);
     ComPtr<ICounter> parents;
     ASSERT_EQ(CreateObject("sample.Counter", parents), S_OK);
