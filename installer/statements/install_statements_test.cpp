@@ -531,11 +531,11 @@ TEST(InstallStatements, ProgramsComeFromWhereOnlyRootCanPutThem) {
     EXPECT_EQ(run("own", geteuid()), "7") << "the installed one";
     if (geteuid() != 0) return;
     chmod(folder.c_str(), 0777);
-    EXPECT_EQ(run("own", 0), "");
-    EXPECT_EQ(run(folder + "/own", 0), "");
+    EXPECT_EQ(run("own", 0), "-1");
+    EXPECT_EQ(run(folder + "/own", 0), "-1");
     const uid_t user = 1234;
     ASSERT_EQ(chown((folder + "/own").c_str(), user, user), 0);
-    EXPECT_EQ(run(folder + "/own", 0), "");
+    EXPECT_EQ(run(folder + "/own", 0), "-1");
     EXPECT_EQ(run(folder + "/own", user), "7") << "beside his setup";
 }
 

@@ -35,6 +35,7 @@ static void RunProgram(Call& call) {
     const std::string parameters = call.Text(3);
     const bool shown = !call.IsTrue(2);
     const bool wait = call.IsTrue(4);
+    call.Store(5, "-1");
     RefuseProgramOfOthers(call, program);
     call.engine.ShowProgress();
     const int exitCode = call.RunWorker<int>(
@@ -86,6 +87,7 @@ static void RunProgramAs(Call& call) {
     program.environment = ReadEnvironment(call);
     const std::string inFolder = AddBackslash(program.folder) + program.program;
     if (IsPlainName(program.program) && FileExists(inFolder)) program.program = inFolder;
+    call.Store(8, "-4");  // access is denied
     if (program.user.empty()) RefuseProgramOfOthers(call, program.program);
 
     call.engine.ShowProgress();

@@ -86,7 +86,10 @@ static void SetAccessControl(Call& call) {
     const HeldPath held(LinuxPath(path));
     const Descriptor file(open(held.Place().c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC));
     struct stat status;
-    if (file < 0 || fstat(file, &status) != 0 || fchmod(file, rights.For(status.st_mode)) != 0)
+    const bool isThere = file >= 0 && fstat(file, &status) == 0;
+    const bool hasOtherName = isThere && !S_ISDIR(status.st_mode) && status.st_nlink > 1;
+    if (hasOtherName) errno = EPERM;  // somebody may have linked another file there
+    if (!isThere || hasOtherName || fchmod(file, rights.For(status.st_mode)) != 0)
         return call.Fail(
             WithReason("The rights to \"" + path + "\" can't be changed.", ErrorFromErrno(errno)));
     if (S_ISDIR(status.st_mode)) SetRightsInside(call, path, file, status.st_uid, rights);

@@ -190,7 +190,7 @@ class Planner {
         for (const auto& [place, text] : wanted_.iniValues) wanted.insert(behind(place));
         for (const auto& [place, text] : old_.iniValues) {
             const bool isWanted = wanted.contains(behind(place)) || changes_.files.contains(place.file);
-            if (isWanted || !FileExists(place.file) || !LinkOfOthers(FolderOf(place.file)).empty()) continue;
+            if (isWanted || !FileExists(place.file) || !LinkOfOthers(place.file).empty()) continue;
             IniFile& file = open(place.file);
             if (const auto other = FindOther(&InstalledProduct::iniValues, place)) {
                 const bool isOurs = text && file.Find(place.section, place.key) == text;

@@ -17,7 +17,7 @@ SupportFolder::SupportFolder(const std::string& temporaryFolder) : start_(tempor
         }
         lock_.emplace(path_);
         // Another run may have taken it for a forgotten one.
-        if (!lock_->IsHeld() || !FolderExists(path_)) lock_.reset();
+        if (lock_->IsTaken() || !FolderExists(path_)) lock_.reset();
     }
     path_ += "\\";
 }
