@@ -183,7 +183,7 @@ class Bus {
     int AdapterCount() {
         const std::lock_guard lock(lock_);
         Look();
-        return channels_.empty() ? 0 : CountAdapters();
+        return channels_.empty() ? 0 : std::max(CountAdapters(), channels_.rbegin()->first.adapter + 1);
     }
 
     std::vector<std::shared_ptr<Channel>> AtAdapter(int adapter) {

@@ -40,11 +40,13 @@ struct Listed {
 std::vector<Listed> ListDevices(ScannerBus bus) {
     std::vector<Listed> devices;
     std::vector<NumberedDevice> places;
+    std::map<std::string, int> alike;  // some makers give all of a model one serial number
     for (AttachedScanner& scanner : ListScanners()) {
         if (scanner.bus != bus) continue;
         const UsbDevice usb = scanner.usb.value_or(UsbDevice{});
-        places.push_back(
-            {scanner.name, scanner.name + " " + (usb.serialNumber.empty() ? usb.port : usb.serialNumber)});
+        std::string place = scanner.name + " " + (usb.serialNumber.empty() ? usb.port : usb.serialNumber);
+        if (const int before = alike[place]++) place += "#" + std::to_string(before);
+        places.push_back({scanner.name, place});
         devices.push_back({u"", std::move(scanner)});
     }
     const char* const group = bus == ScannerBus::Network ? networkNumbers : stillImageNumbers;
@@ -147,6 +149,7 @@ class OpenedDevice final : public Counted<IStiDevice> {
 
     HRESULT LockDevice(DWORD milliseconds) override {
         if (isLocked_) return S_OK;
+        isIdle_ = false;
         isLocked_ = Take(std::chrono::milliseconds(milliseconds)) && hold_;
         if (!isLocked_) GiveBack();
         if (isLocked_) rest_ = std::jthread([this](const std::stop_token& ended) { RestBetween(ended); });

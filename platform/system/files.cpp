@@ -42,8 +42,8 @@ class DiskFile final : public OpenFile {
     }
 
     int Number() const override { return file; }
-    void DeleteAtClose(std::string path) { deletedPath_ = std::move(path); }
-    bool IsDeletedAtClose() const { return !deletedPath_.empty(); }
+    void DeleteAtClose(std::string path) { deletedPath_ = std::move(path), maker_ = getpid(); }
+    bool IsDeletedAtClose() const { return !deletedPath_.empty() && maker_ == getpid(); }
 
     const Descriptor file;
 
@@ -58,6 +58,7 @@ class DiskFile final : public OpenFile {
     }
 
     std::string deletedPath_;
+    pid_t maker_ = 0;
 };
 
 template <typename Kind = OpenFile>
@@ -115,9 +116,7 @@ int OpenMode(DWORD access, DWORD disposition, DWORD flags) {
 
 // Files that go when they are closed also go when the program ends with them open, though not with a child that it has forked.
 void DeleteAtExit() {
-    static const pid_t program = getpid();
     static const int registered = std::atexit([] {
-        if (getpid() != program) return;
         ForEachHandle([](HANDLE handle, const std::shared_ptr<HandleObject>& object) {
             const auto file = std::dynamic_pointer_cast<DiskFile>(object);
             if (file && file->IsDeletedAtClose()) RemoveHandle(handle);

@@ -179,8 +179,11 @@ void SurviveDisplayErrors() {
     lossOfOthers = loss;
 }
 
+// A forked child has neither the display's thread nor a say in its parent's windows.
+static const pid_t program = getpid();
+
 bool IsDisplayLost() {
-    return isLost;
+    return isLost || getpid() != program;
 }
 
 }  // namespace desktop
