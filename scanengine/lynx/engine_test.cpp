@@ -796,4 +796,24 @@ TEST_F(Engine, ScansFromTheChosenPaperUntilAnotherIsChosen) {
     EXPECT_EQ(scan(next), lettersFronts);
 }
 
+// What one settings file wants ends with the next one, also where that leaves it to the scanner's own setting.
+TEST_F(Engine, PaperOfOneFileIsNotTheNextOnes) {
+    Application application("jobs");
+    ASSERT_EQ(application.engine->SaveSettings(BStr("C:\\plain.set")), S_OK);
+    application.Set("PAPERSOURCE", "Feeder");
+    {
+        Application duplex("duplex");
+        duplex.Set("PAPERSOURCE", "Feeder(Duplex)");
+        ASSERT_EQ(duplex.engine->SaveSettings(BStr("C:\\duplex.set")), S_OK);
+        duplex.Set("PAPERSOURCE", "Feeder");
+    }
+    for (const auto& [file, pages] : {std::pair("C:\\duplex.set", 2u), {"C:\\plain.set", 1u}}) {
+        ASSERT_EQ(application.engine->LoadSettings(BStr(file)), S_OK);
+        PutPaper("letter");
+        application.pages.clear();
+        application.ScanToTheEnd();
+        EXPECT_EQ(application.pages.size(), pages) << file << application.error;
+    }
+}
+
 }  // namespace

@@ -220,6 +220,11 @@ void CScanSession::SetPaper(const std::function<ResultWord()>& set, const std::s
 
 // What holds already isn't set again: that would undo the area that the user has chosen on it.
 void CScanSession::UsePaper(const Paper& paper) {
+    if (!isScanning && isOnLoan_ && paper != lent_) {
+        ReadSettings();
+        isOnLoan_ = false;
+    }
+    lent_ = paper;
     SetPaperSource(paper.source);
     if (!paper.size.empty() && !EqualNoCase(InEnglish(GetPaperSize()), InEnglish(paper.size)))
         SetPaperSize(paper.size);

@@ -121,6 +121,7 @@ bool CScanSession::RunSetup(HWND owner, SetupKind kind, Paper& paper) {
             UsePaper(paper);
             return true;
         } catch (const CWkException&) {
+            UsePaper({});
             return false;
         }
     };

@@ -32,6 +32,7 @@ extern const std::vector<PaperSourceRow> paperSources;
 struct Paper {
     std::string source{};
     std::string size{};
+    bool operator==(const Paper&) const = default;
 };
 
 // A size setting and the resolution that its pixels count in.
@@ -136,6 +137,7 @@ class CScanSession {
     std::string scannerName_;    // of the loaded driver
     OpenModule driver_;
     bool isOnLoan_ = false;         // the driver's paper is this control's, and not the user's own setting
+    Paper lent_;                    // what this control has wanted last
     std::optional<LONG> scanType_;  // of the last scan, whatever is chosen meanwhile
     LONG lastWindow_ = 0;           // the last picture that it takes of a sheet
     bool hasStack_ = false;         // it has brought a page, and not come to its end

@@ -130,9 +130,14 @@ ComPtr<IWkPage> CScanWorker::ScanAndWait(const ScanOrder& order, const std::stri
                 throw;
             }
         });
-        const ComPtr<IWkPage> object = PageClass().Make(page);
-        lastPage_.Remember(object, page.endsSheet);
-        return object;
+        try {
+            const ComPtr<IWkPage> object = PageClass().Make(page);
+            lastPage_.Remember(object, page.endsSheet);
+            return object;
+        } catch (...) {
+            DeleteFile(page.fileName.c_str());  // it is scanned again
+            throw;
+        }
     } catch (...) {
         const CWkException failure = CaughtException();
         throw takesSheets && failure.Code() != NoPageFound ? BreakOff(failure) : failure;
