@@ -478,7 +478,6 @@ TEST_F(Engines, TellWhatWentWrongAndGoOn) {
     }
 }
 
-// While one scans, the others hear that the scanner is busy, some of them after a while.
 TEST_F(Engines, SayThatAScannerDoesntBegin) {
     constexpr int scan = 0x1B, notReady = 101;
     for (const Model& model : models) {
@@ -494,6 +493,7 @@ TEST_F(Engines, SayThatAScannerDoesntBegin) {
     }
 }
 
+// While one scans, the others hear that the scanner is busy, some of them after a while.
 TEST_F(Engines, ServeOneCallerAtATime) {
     for (const Model& model : models) {
         SCOPED_TRACE(model.name);

@@ -27,7 +27,8 @@ void EngineCalls::BeginPage() {
 }
 
 bool EngineCalls::IsPageForgotten() const {
-    return HasPage() && tgkill(getpid(), static_cast<pid_t>(pageThread_.load()), 0) != 0;
+    const DWORD thread = pageThread_;
+    return thread != 0 && tgkill(getpid(), static_cast<pid_t>(thread), 0) != 0;
 }
 
 void EngineCalls::EndPage() {

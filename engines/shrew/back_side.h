@@ -19,6 +19,7 @@ class BackSide {
     void Add(std::span<const std::uint8_t> lines);
     std::vector<std::uint8_t> Take(std::size_t size);  // from the beginning on
     void Clear();
+    bool IsBegun() const { return taken_ != 0; }
 
   private:
     std::vector<std::uint8_t> memory_;

@@ -38,10 +38,10 @@ BOOL UnlessBackWaits(Work work) {
 // ---- Coming and going
 
 // Who begins anew, or ends, has given up the page that he was at. One whose thread has ended is nobody's any more, nor is a
-// back that waits behind its front.
+// back that nobody has begun to read.
 template <typename Work>
 BOOL WithoutPage(Work work) {
-    if (shrew.calls.IsOnPage() || shrew.calls.IsPageForgotten() || shrew.HasBackWaiting()) {
+    if (shrew.calls.IsOnPage() || shrew.calls.IsPageForgotten() || shrew.HasUntouchedBack()) {
         shrew.calls.Unlocked([] { shrew.EndSheet(); });
         shrew.calls.EndPage();
     }

@@ -27,6 +27,7 @@ class Shrew {
 
     // A page (scan.cpp). Of a sheet that is scanned on both sides, the back waits until the front has ended
     bool HasBackWaiting() const { return isBackWaiting_; }
+    bool HasUntouchedBack() const { return isBackWaiting_ && !back_.IsBegun(); }
     void SetTones(std::span<const std::uint8_t> levels, int channel);
     void SetTones(std::span<const std::uint16_t> levels, int channel);
     void SetScanParameter(const EngineScanParam& page);
