@@ -52,7 +52,8 @@ int FindPrintLevel(const PixelRows& page, int dotsPerInch, bool countsInk, int l
     // So much is a coloured sheet on a white backing, or a picture.
     const std::vector backing(static_cast<std::size_t>(page.width),
                               static_cast<std::uint8_t>(countsInk && page.bits == 8 ? 255 - paper : paper));
-    const auto sheet = FindPageOnWhite(page, dotsPerInch, backing, noise);
+    constexpr int usual = 200;  // where nobody knows
+    const auto sheet = FindPageOnWhite(page, dotsPerInch > 0 ? dotsPerInch : usual, backing, noise);
     if (!sheet) return level;
     constexpr int uneven = 24;  // paper is even, a photograph isn't
     const Shades onSheet = CountShades(page, countsInk, sheet);

@@ -85,7 +85,10 @@ bool PageReader::SearchOn(Search& search) {
             ForgetNoPage();  // the back of this sheet may be next
             return false;
         case SDK_MSG_NEXTPAGE: return true;
-        case SDK_MSG_PAGELEFTOUT: driver_.Scan().ReleaseWindow(); return search.leftOut = true;
+        case SDK_MSG_PAGELEFTOUT:
+            hasSheet_ = !driver_.Scan().IsFlatbed();
+            driver_.Scan().ReleaseWindow();
+            return search.leftOut = true;
         case SDK_MSG_SCAN_DONE: EndScan(); return SearchBehindScan(search);
         case SDK_MSG_ERROR: {
             const SDKMsgErrorC& error = To<SDKMsgErrorC>(*message);
