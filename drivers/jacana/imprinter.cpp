@@ -65,9 +65,12 @@ std::string JacanaDriverC::GetEndorserText() {
     ImprintText text(elements);
     text.value = static_cast<int>(GetTagLong("EndorserIncStart"));
     if (!text.Parse(format)) throw error::InvalidEndorserText;
-    for (const ImprintText::Item& item : text.Items())  // which have room for the last digits
-        if (item.Kind() == ImprintElement::Counter && item.width)
-            text.value %= static_cast<int>(std::pow(10, item.width));
+    constexpr int allDigits = 9;  // a counter without a width has room for them
+    int widest = 0;
+    for (const ImprintText::Item& item : text.Items())
+        if (item.Kind() == ImprintElement::Counter)
+            widest = std::max(widest, item.width ? item.width : allDigits);
+    if (0 < widest && widest < allDigits) text.value %= static_cast<int>(std::pow(10, widest));
     const auto line = text.Render(1024);
     if (!line || !HasItsLetters(*line)) throw error::InvalidEndorserText;
     if (LettersOf(*line).size() > longestText) throw error::EndorserTextTooLong;

@@ -102,7 +102,7 @@ bool WendrelDriverC::AwaitsNextSheet(int code) {
 void WendrelDriverC::EndWaitIfUnwanted() {
     const bool isCancelled = Scan().IsCancelled(), isPaperStill = IsHandFed() || run_.sheetsLeft == 0;
     if (!isCancelled && !(isPaperStill && Scan().IsStopRequested())) return;
-    if (IsHandFed()) ExpectSheet(false);
+    if (IsHandFed() && !LooksForSheets()) ExpectSheet(false);  // else it was there before the scanner began
     device_.ForgetWindows();
     throw isCancelled ? error::Cancelled : error::NoPage;
 }

@@ -210,7 +210,7 @@ void OspreyDriverC::EditOwnCurves(HWND owner) {
 void OspreyDriverC::UsePreset(int number) {
     if (number == 0 || isUsingPreset || !State().dialogRunning) return;
     const Meanwhile own(isUsingPreset, true);
-    presets.Load(*this, number);
+    GetTagByName("UiSetting").SetCellLong(0, presets.Load(*this, number));
     FindOwnCurves();
     UpdateControls(true);
 }

@@ -54,8 +54,9 @@ static LRESULT DeleteChosenPreset(SDKDriverBaseC* driver) {
     const auto number = static_cast<int>(driver->GetTagLong("UiSetting"));
     if (number == 0) return -1;
     PresetList& presets = Osprey(driver).presets;
+    const std::string file = presets.FileOf(number);
     if (CatchError([&] { presets.Delete(number); }) != 0) {
-        Osprey(driver).ShowMessage(Localised("%s delete error.", {presets.FileOf(number)}).c_str(),
+        Osprey(driver).ShowMessage(Localised("%s delete error.", {file}).c_str(),
                                    "MESSAGEDIALOG", driver->dialogWindow);
         return -1;
     }

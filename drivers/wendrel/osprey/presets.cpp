@@ -67,10 +67,12 @@ int PresetList::Save(SDKDriverBaseC& driver, const std::string& name) {
     return static_cast<int>(names_.size());
 }
 
-void PresetList::Load(SDKDriverBaseC& driver, int number) {
+int PresetList::Load(SDKDriverBaseC& driver, int number) {
     const std::string name = names_.at(static_cast<std::size_t>(number - 1));
     const Change change(*this);
-    if (const int now = Find(name)) ReadSettingsFile(driver, section, FileOf(now).c_str());
+    const int now = Find(name);
+    if (now) ReadSettingsFile(driver, section, FileOf(now).c_str());
+    return now;
 }
 
 void PresetList::Delete(int number) {

@@ -22,7 +22,7 @@ class PresetList {
              const std::string& name);  // in place of one with that name; answers its number
     void Delete(int number);            // those behind it move up
 
-    void Load(SDKDriverBaseC& driver, int number);
+    int Load(SDKDriverBaseC& driver, int number);  // answers its number now; 0: it is gone
     std::string FileOf(int number) const;
 
   private:
