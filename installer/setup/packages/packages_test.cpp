@@ -384,6 +384,9 @@ TEST_F(PackageTest, SettingsThatTheUserKeepsElsewhereStayThere) {
     }
     EXPECT_EQ(Remove(), "COMPLETE") << lastError;
     EXPECT_EQ(Content(files[0]), "; of all\n[Other]\nkey=1\n[Own]\r\nValue=kept\r\n");
+    const std::string own = ReadWholeFile(LinuxPath(files[1]) + ".kept").value_or("");
+    EXPECT_THAT(own, ::testing::HasSubstr("Value=kept"));
+    EXPECT_THAT(own, ::testing::Not(::testing::HasSubstr("Size=A4"))) << "the product's own setting goes with it";
 }
 
 // Two products of one maker, with one menu entry, value and setting.

@@ -189,9 +189,13 @@ class Planner {
         std::set<IniPlace, ByPlace> wanted;
         for (const auto& [place, text] : wanted_.iniValues) wanted.insert(behind(place));
         for (const auto& [place, text] : old_.iniValues) {
-            const bool isWanted = wanted.contains(behind(place)) || changes_.files.contains(place.file);
-            if (isWanted || !FileExists(place.file) || !LinkOfOthers(place.file).empty()) continue;
-            IniFile& file = open(place.file);
+            // Where the product's own file goes, the user's stays behind his link to it.
+            const bool staysBehind =
+                changes_.files.contains(place.file) && std::filesystem::is_symlink(LinuxPath(place.file));
+            const std::string path = staysBehind ? FileBehind(place.file) : place.file;
+            const bool isWanted = wanted.contains(behind(place)) || changes_.files.contains(path);
+            if (isWanted || !FileExists(path) || !LinkOfOthers(path).empty()) continue;
+            IniFile& file = open(path);
             if (const auto other = FindOther(&InstalledProduct::iniValues, place)) {
                 const bool isOurs = text && file.Find(place.section, place.key) == text;
                 if (*other && isOurs) file.Set(place.section, place.key, **other);
