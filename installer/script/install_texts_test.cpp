@@ -84,6 +84,8 @@ TEST_F(VariablesTest, PathsReachProgramsAndPeopleAsThisMachineKnowsThem) {
         {R"("--out=$DIR$Scanned Pages\first.tif")", {"--out=/opt/scans/Scanned Pages/first.tif"}},
         {R"(--in=$DIR$a.txt,$DIR$b.txt)", {"--in=/opt/scans/a.txt,/opt/scans/b.txt"}},
         {R"("$DIR$Smith, John\$FILE$")", {"/opt/scans/Smith, John/a b.txt"}},
+        {R"("Z:\opt\Smith,$FILE$\x")", {"/opt/Smith,a b.txt/x"}},
+        {R"("--path=$DIR$a b;$DIR$c:$DIR$d;Z:\e")", {"--path=/opt/scans/a b;/opt/scans/c:/opt/scans/d;/e"}},
         {R"("Z:\opt\$FILE$" Z:\opt\c,Z:\opt\d)", {"/opt/a b.txt", "/opt/c,/opt/d"}},
         {R"(-c "ls $DIR$x >\dev\null" s/Z:\/x/)", {"-c", R"(ls /opt/scans/x >\dev\null)", "s/Z:\\/x/"}},
     };

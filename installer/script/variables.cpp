@@ -48,7 +48,7 @@ bool IsDrivePath(std::string_view value) {
 
 // A new word, or a path within it: "--in=C:\a,C:\b"
 bool CanBeginPath(std::string_view line) {
-    return line.empty() || std::string_view(" \t\"'=,").find(line.back()) != std::string_view::npos;
+    return line.empty() || std::string_view(" \t\"'=,;:").find(line.back()) != std::string_view::npos;
 }
 
 // Where the text itself has a path; behind its end when it has none.
@@ -58,14 +58,6 @@ std::size_t FindDrivePath(std::string_view text) {
         if (isDrive && CanBeginPath(text.substr(0, colon - 1))) return colon - 1;
     }
     return text.npos;
-}
-
-// Where a path ends that begins behind `line`: with the quotes that it stands in, or with its word, or where a list goes on.
-std::size_t EndOfName(std::string_view line, std::string_view rest) {
-    const std::size_t start = line.find_last_of(" \t\r\n\"'");
-    const bool isQuoted = start != line.npos && (line[start] == '"' || line[start] == '\'');
-    const std::string ends = isQuoted ? std::string{line[start], '\r', '\n'} : " \t\r\n\"'";
-    return std::min({rest.find_first_of(ends), rest.find(",$"), FindDrivePath(rest) - 1, rest.size()});
 }
 
 // What follows a path in a sentence isn't its own.
@@ -256,6 +248,25 @@ std::string Variables::ExpandDoomed(std::string_view text) const {
     });
     if (!LosesName(marked)) return path;
     throw StatementError("\"" + path + "\" would mean more than the script says: a name in it is empty.");
+}
+
+// Where the next path begins with a value: "$DIR$a,$DIR$b", but not "$DIR$Smith,$FIRST$".
+std::size_t Variables::FindNextPath(std::string_view rest) const {
+    for (std::size_t open = rest.find('$', 1); open < rest.size(); open = rest.find('$', open + 1)) {
+        const std::string_view name = rest.substr(open + 1);
+        const int place = CanBeginPath(rest.substr(0, open)) ? Find(name.substr(0, name.find('$'))) : -1;
+        if (place >= 0 && IsDrivePath(Expand(variables_[place].value))) return open;
+    }
+    return rest.npos;
+}
+
+// Where a path ends that begins behind `line`: with the quotes that it stands in, or with its word, or where a list goes on.
+std::size_t Variables::EndOfName(std::string_view line, std::string_view rest) const {
+    const std::size_t start = line.find_last_of(" \t\r\n\"'");
+    const bool isQuoted = start != line.npos && (line[start] == '"' || line[start] == '\'');
+    const std::string ends = isQuoted ? std::string{line[start], '\r', '\n'} : " \t\r\n\"'";
+    const std::size_t next = std::min(FindNextPath(rest), FindDrivePath(rest));
+    return std::min({rest.find_first_of(ends), next - 1, rest.size()});
 }
 
 std::string Variables::ExpandCommandLine(std::string_view text) const {

@@ -104,6 +104,8 @@ class Variables {
     void Assign(int place, std::string_view value, std::string_view caller);
     std::string ReplaceNames(std::string_view text, const AddValue& add, std::string replaced = {}) const;
     std::string Expand(std::string text) const;
+    std::size_t FindNextPath(std::string_view rest) const;
+    std::size_t EndOfName(std::string_view line, std::string_view rest) const;
 
     const Messages& messages_;
     mutable std::mutex lock_;
