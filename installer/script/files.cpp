@@ -275,8 +275,9 @@ bool ReplaceFile(const std::string& source, const std::string& target) {
 }
 
 bool CopyFileIfChanged(const std::string& source, const std::string& target) {
-    if (FileExists(target) && GetFileSize64(source) == GetFileSize64(target)) return true;
-    return ReplaceFile(source, target);
+    const HeldPath held(LinuxPath(target), HeldPath::ItsName);
+    if (FileExists(held.Place()) && GetFileSize64(source) == GetFileSize64(held.Place())) return true;
+    return ReplaceFile(source, held.Place());
 }
 
 bool CopyFolderTree(const std::string& source, const std::string& target, bool move) {

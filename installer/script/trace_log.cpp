@@ -1,6 +1,8 @@
 #include "installer/script/trace_log.h"
 
 #include "platform/system/files.h"
+#include "platform/system/held_path.h"
+#include "platform/system/paths.h"
 #include "platform/system/text.h"
 
 namespace installer {
@@ -18,7 +20,8 @@ std::string TraceLog::File() const {
 void TraceLog::WriteTraceLog(const std::string& line) {
     const std::lock_guard guard(lock_);
     if (file_.empty()) return;
-    const Stream stream = OpenStream(file_, started_.contains(file_) ? "ab" : "wb");
+    const HeldPath held(LinuxPath(file_));
+    const Stream stream = OpenStream(held.Place(), started_.contains(file_) ? "ab" : "wb");
     if (!stream) return;
     std::string bytes = started_.insert(file_).second ? "\xFF\xFE" : "";  // tells viewers that it is UTF-16
     for (const char16_t unit : Widen(line + "\r\n")) {

@@ -250,6 +250,23 @@ TEST(InstallStatements, RootFollowsNoLinkOfOthers) {
     }
 }
 
+TEST(InstallStatements, RootsLogAndCopiesGoToNobodyElsesLinks) {
+    if (geteuid() != 0) GTEST_SKIP() << "only root";
+    WriteWholeFile("C:\\own.txt", "own");
+    WriteWholeFile("C:\\new.txt", "a copy");
+    ForceFolder("C:\\hers");
+    const std::string folder = LinuxPath("C:\\hers"), logFile = folder + "/log", copy = folder + "/copy";
+    for (const std::string& link : {logFile, copy})
+        std::filesystem::create_symlink(LinuxPath("C:\\own.txt"), link);
+    for (const std::string& each : {folder, logFile, copy}) ASSERT_EQ(lchown(each.c_str(), 65534, 0), 0);
+    TraceLog log;
+    log.SetFile(logFile);
+    log.WriteTraceLog("Begins");
+    EXPECT_TRUE(CopyFileIfChanged("C:\\new.txt", copy));
+    EXPECT_EQ(ReadWholeFile("C:\\own.txt"), "own");
+    EXPECT_EQ(ReadWholeFile(copy), "a copy");
+}
+
 // What somebody else has put there stays his alone.
 TEST(InstallStatements, RootOpensAServicesFolder) {
     if (geteuid() != 0) GTEST_SKIP() << "only root";

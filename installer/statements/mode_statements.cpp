@@ -6,7 +6,9 @@
 #include "installer/script/resume.h"
 #include "installer/script/statement.h"
 #include "installer/script/texts.h"
+#include "platform/system/held_path.h"
 #include "platform/system/machine.h"
+#include "platform/system/paths.h"
 #include "platform/system/registry.h"
 #include "platform/window/dialog.h"
 
@@ -42,7 +44,9 @@ static void TransformInstance(Call& call) {
 static void SaveSelections(Call& call) {
     const std::string file = call.Text(1);
     RefuseLinksTo(file);
-    if (!SaveFeatureSelections(call.engine, file, true, true))
+    ForceFolder(FolderOf(file));
+    const HeldPath held(LinuxPath(file), HeldPath::ItsName);
+    if (!SaveFeatureSelections(call.engine, held.Place(), true, true))
         call.Fail("\"" + file + "\" can't be written.");
 }
 

@@ -29,9 +29,15 @@ void AddParts(std::vector<fs::path>& parts, const fs::path& path) {
 
 }  // namespace
 
+static constexpr const char* held = "/proc/self/fd/";
+
 void HeldPath::Hold(Descriptor file, const std::string& name) {
     held_ = std::move(file);
-    place_ = "/proc/self/fd/" + std::to_string(held_) + name;
+    place_ = held + std::to_string(held_) + name;
+}
+
+bool HeldPath::IsHeld(const std::string& place) {
+    return place.starts_with(held);
 }
 
 HeldPath::HeldPath(const std::string& linuxPath, What what) : place_(linuxPath) {

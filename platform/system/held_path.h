@@ -19,6 +19,7 @@ class HeldPath {
     // isn't there, or behind a link that isn't followed, nothing can be opened or made.
     const std::string& Place() const { return place_; }
     const std::string& ForeignLink() const { return foreignLink_; }  // on the way; empty when there is none
+    static bool IsHeld(const std::string& place);
 
   private:
     void Hold(Descriptor file, const std::string& name);

@@ -12,6 +12,7 @@
 
 #include "platform/system/errors.h"
 #include "platform/system/files.h"
+#include "platform/system/held_path.h"
 #include "platform/system/open_file.h"
 #include "platform/system/paths.h"
 
@@ -117,7 +118,7 @@ mode_t RightsOfCopy(mode_t source, int target) {
 std::string FollowLinks(const std::string& path) {
     std::error_code error;
     const fs::path target = fs::canonical(path, error);
-    return error || IsLinkOfOther(path) ? path : target.string();
+    return error || HeldPath::IsHeld(path) || IsLinkOfOther(path) ? path : target.string();
 }
 
 bool CopyBytes(int source, int target) {

@@ -1,5 +1,7 @@
 #include "installer/setup/packages/desktop_files.h"
 
+#include <sys/stat.h>
+
 #include <algorithm>
 #include <string_view>
 
@@ -7,6 +9,8 @@
 #include "installer/script/machine.h"
 #include "installer/script/programs.h"
 #include "installer/script/texts.h"
+#include "installer/setup/packages/transaction.h"
+#include "platform/system/paths.h"
 #include "platform/system/text.h"
 
 namespace installer {
@@ -113,18 +117,25 @@ static bool Holds(const std::string& folder, const char* pattern) {
     return !FindAllFiles(folder + pattern, false, false).empty();
 }
 
+// The lists are as readable as their folder, whatever the user's umask, and nobody else changes what opens files.
+static void Refresh(const char* tool, const std::string& folder) {
+    const mode_t mask = umask(022 | (~RightsOf(LinuxPath(folder)) & 0777));
+    ShellExecuteWait(tool, QuoteArgument(LinuxPath(folder)), false, true);
+    umask(mask);
+}
+
 void RefreshDesktopLists(const Folders& changed, const Folders& own) {
     for (const std::string& folder : changed) {
         if (folder.ends_with("\\applications\\")) {
             if (Holds(folder, "*.desktop") || !own.contains(RemoveBackslash(folder)))
-                ShellExecuteWait("update-desktop-database", QuoteArgument(LinuxPath(folder)), false, true);
+                Refresh("update-desktop-database", folder);
             else
                 DeleteFile((folder + "mimeinfo.cache").c_str());
         }
         if (!folder.ends_with("\\mime\\packages\\")) continue;
         const std::string around = RemoveBackslash(FolderOf(RemoveBackslash(folder)));
         if (Holds(folder, "*.xml") || !own.contains(around)) {
-            ShellExecuteWait("update-mime-database", QuoteArgument(LinuxPath(around)), false, true);
+            Refresh("update-mime-database", around);
             continue;
         }
         for (const std::string& list : ListSubfolders(around, false))

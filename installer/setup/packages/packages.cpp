@@ -289,7 +289,6 @@ PackageOutcome SetupPackages::RunMsiInstall(const PackageRun& run, PackageError&
         messages.Tell(RunMessage::Error, fault.what());
         messages.Ask(Message::Error, text);
     }
-    KeepRoom();
     messages.Tell(RunMessage::Terminate, InWords(outcome));
     return outcome;
 }

@@ -589,6 +589,8 @@ TEST_F(PackageTest, AllUsersCanUseWhatIsInstalledForThem) {
               fs::perms{0600})
         << "can be a secret";
     EXPECT_TRUE(FileExists(RootFolder() + "/.local/share/applications/Probe/Menu.desktop"));
+    const std::string kinds = RootFolder() + "/.local/share/mime/types";  // of a tool that may be missing
+    EXPECT_EQ(rights(kinds), FileExists(kinds) ? fs::perms{0644} : fs::perms::unknown);
 }
 
 TEST_F(PackageTest, OnlyWhoInstallsMayChangeThePrograms) {

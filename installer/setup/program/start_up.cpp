@@ -21,6 +21,7 @@
 #include "installer/setup/wizard/wizard.h"
 #include "platform/system/errors.h"
 #include "platform/system/files.h"
+#include "platform/system/held_path.h"
 #include "platform/system/machine.h"
 #include "platform/system/paths.h"
 #include "platform/system/processes.h"
@@ -69,7 +70,7 @@ class SetupRun {
         LoadLanguages();
         const TraceSection all(log_, "", "Kiltervane");
         log_.WriteTraceLog("  Started by " + LogonUser() + ".");
-        if (!setup_.logFile.empty() && !FileExists(setup_.logFile))
+        if (!setup_.logFile.empty() && !FileExists(HeldPath(LinuxPath(setup_.logFile)).Place()))
             TellOnTerminal("There can be no log \"" + ShownPath(setup_.logFile) + "\".");
         int exitCode = 0;
         try {
@@ -88,6 +89,7 @@ class SetupRun {
         log_.WriteTraceLog("  The setup ends with exit code " + std::to_string(exitCode) + ".");
         const TraceSection section(log_, "  ", "CachedSupportDir");
         folder_.reset();
+        KeepRoom();
         return exitCode;
     }
 
