@@ -77,7 +77,12 @@ class Extractor {
             if (!entry->link.empty()) {
                 links[place] = entry->link;
             } else if (!entry->copyOf.empty()) {
-                const auto content = ReadWholeFile(HeldPath(PlaceOf(entry->copyOf)).Place());
+                const fs::path other = PlaceOf(entry->copyOf);
+                if (const auto link = links.find(other); link != links.end()) {
+                    links[place] = link->second;
+                    continue;
+                }
+                const auto content = ReadWholeFile(HeldPath(other).Place());
                 if (!content)
                     throw std::runtime_error("The archive lacks \"" + entry->copyOf + "\", which is \"" +
                                              entry->name + "\", too.");

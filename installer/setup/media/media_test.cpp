@@ -77,13 +77,14 @@ TEST(Extraction, TakesWhatArchivesOfThisSystemAndOthersHold) {
     const std::string command =
         "cd '" + folder +
         "' && mkdir man license && echo a > man/File::Spec.3pm && ln man/File::Spec.3pm b && "
+        "ln -s b link && ln -P link same && "
         "echo c > $(printf 'Gr\\366\\337e.txt') && echo d > LICENSE && echo e > license/e && "
-        "tar cf ../odd.tar man b *.txt && tar cf ../twins.tar LICENSE license";
+        "tar cf ../odd.tar man b link same *.txt && tar cf ../twins.tar LICENSE license";
     ASSERT_EQ(std::system(command.c_str()), 0);
     EXPECT_EQ(ExtractSetupArchive({.archive = "C:\\odd.tar", .folder = "C:\\even"}), "");
     const std::string even = LinuxPath("C:\\even");
     for (const auto& [name, content] :
-         {std::pair{"/man/File::Spec.3pm", "a\n"}, {"/b", "a\n"}, {"/Größe.txt", "c\n"}})
+         {std::pair{"/man/File::Spec.3pm", "a\n"}, {"/b", "a\n"}, {"/same", "a\n"}, {"/Größe.txt", "c\n"}})
         EXPECT_EQ(Content(even + name), content) << name;
 
     const std::filesystem::path outside =
