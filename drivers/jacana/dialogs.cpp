@@ -72,8 +72,9 @@ static LRESULT AreaExit(SDKDriverBaseC* driver, LPARAM dialog) {
         return GetScannedPlace(*driver).width;
     };
     const auto check = [&] {
-        if (driver->GetTagLong(tag::ScanType) == scan_type::Duplex && widthOf(1) != widthOf(-1))
-            throw error::WidthsDiffer;
+        const TagLong type = driver->GetTagLong(tag::ScanType);
+        const bool isDuplex = type == scan_type::Duplex || type == scan_type::BackFirst;
+        if (isDuplex && widthOf(1) != widthOf(-1)) throw error::WidthsDiffer;
     };
     return Attempt(*driver, check) ? PlaceExit(driver, dialog) : error::Cancelled;
 }

@@ -1,6 +1,5 @@
 // The endorser prints a line of text with a counter on each sheet.
 #include <algorithm>
-#include <cmath>
 
 #include "drivers/jacana/driver.h"
 #include "kit/device/imprint_text.h"
@@ -28,7 +27,8 @@ constexpr ImprintElement elements[] = {
     {ImprintElement::Date, 6, 6, "d"},
     {ImprintElement::Time, 1, 1, "t"},
     {ImprintElement::Time, 2, 2, "t"},
-    {ImprintElement::Counter, ImprintElement::TakesWidth | ImprintElement::TakesZero, 0, "S"},
+    {ImprintElement::Counter,
+     ImprintElement::TakesWidth | ImprintElement::TakesZero | ImprintElement::TurnsOver, 0, "S"},
 };
 
 constexpr UINT western = 1252;
@@ -65,12 +65,6 @@ std::string JacanaDriverC::GetEndorserText() {
     ImprintText text(elements);
     text.value = static_cast<int>(GetTagLong("EndorserIncStart"));
     if (!text.Parse(format)) throw error::InvalidEndorserText;
-    constexpr int allDigits = 9;  // a counter without a width has room for them
-    int widest = 0;
-    for (const ImprintText::Item& item : text.Items())
-        if (item.Kind() == ImprintElement::Counter)
-            widest = std::max(widest, item.width ? item.width : allDigits);
-    if (0 < widest && widest < allDigits) text.value %= static_cast<int>(std::pow(10, widest));
     const auto line = text.Render(1024);
     if (!line || !HasItsLetters(*line)) throw error::InvalidEndorserText;
     if (LettersOf(*line).size() > longestText) throw error::EndorserTextTooLong;

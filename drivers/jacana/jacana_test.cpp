@@ -454,7 +454,10 @@ TEST_F(Jacana, SheetsCarryTheImprint) {
         const char* text;
         int first, step;
         const char* last;
-    } ends[] = {{"%S", 0, -1, "999999999"}, {"%S", 999'999'999, 1, "0"}, {"%04S", 9999, 1, "0000"}};
+    } ends[] = {{"%S", 0, -1, "999999999"},
+                {"%S", 999'999'999, 1, "0"},
+                {"%04S", 9999, 1, "0000"},
+                {"%S %04S", 9999, 1, "10000 0000"}};
     for (const auto& [text, first, step, last] : ends) {
         for (const int when : {behindGoodScans, 0}) {
             host->Set(endorserText, text);
@@ -524,8 +527,9 @@ TEST_F(JacanaDialogs, TheScannerTestsItself) {
 }
 
 TEST_F(JacanaDialogs, TellsOfSidesThatCantBeScannedTogether) {
-    Choose(Duplex, ImageKind::Grey, "letter");
-    for (const LONG backWidth : {800, 400}) {
+    for (const auto& [scanType, backWidth] :
+         {std::pair<int, LONG>(Duplex, 800), {Duplex, 400}, {BackFirst, 400}}) {
+        Choose(scanType, ImageKind::Grey, "letter");
         for (const auto& [side, width] : {std::pair<LONG, LONG>(1, 800), {-1, backWidth}}) {
             host->Set(tag::Window, side);
             host->Set(tag::ImageWidth, width);

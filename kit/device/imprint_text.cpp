@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <cstdint>
 #include <cstdio>
 
 #include "kit/module/text.h"
@@ -22,6 +23,12 @@ char Take(std::string_view& text) {
 // "#" and "%" begin something unless they stand twice.
 bool BeginsItem(std::string_view rest) {
     return (rest.front() == '#' || rest.front() == '%') && (rest.size() == 1 || rest[1] != rest[0]);
+}
+
+int LastDigits(int number, int count) {
+    std::int64_t numbers = 1;
+    for (; count > 0 && numbers <= number; --count) numbers *= 10;
+    return static_cast<int>(number % numbers);
 }
 
 std::string TwoDigits(int number) {
@@ -122,7 +129,8 @@ std::optional<std::string> ImprintText::TextOf(const Item& item, const SYSTEMTIM
             const int number = Number();
             const bool isTooLarge = item.element->format & ImprintElement::IsLimited && number > maximum;
             if (number < 0 || isTooLarge) return {};
-            return NumberText(item, std::to_string(number));
+            const bool isCut = item.element->format & ImprintElement::TurnsOver && item.width != 0;
+            return NumberText(item, std::to_string(isCut ? LastDigits(number, item.width) : number));
         }
         case ImprintElement::Value: {
             const std::string text = GetValue(*item.element);

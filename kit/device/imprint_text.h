@@ -30,11 +30,12 @@ struct ImprintElement {
     enum Kind { Text, Counter, Date, Time, Value };
     // `format` of a counter or value.
     enum CounterFormat {
-        TakesZero = 1,    // leading zeros may be written; only together with TakesWidth
-        TakesWidth = 8,   // a width may be written
-        Wraps = 16,       // behind the largest number it begins again with 1
-        IsLimited = 32,   // ... else there it ends
-        IsPlainText = 64  // a value that isn't a number
+        TakesZero = 1,     // leading zeros may be written; only together with TakesWidth
+        TakesWidth = 8,    // a width may be written
+        Wraps = 16,        // behind the largest number it begins again with 1
+        IsLimited = 32,    // ... else there it ends
+        IsPlainText = 64,  // a value that isn't a number
+        TurnsOver = 128    // shows its last digits where a width has no room for all
     };
 
     Kind kind;
