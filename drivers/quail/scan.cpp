@@ -92,7 +92,7 @@ void QuailDriverC::DevStartWindow() {
     const int failure = CatchError([&] { scanner_.Scan(GetRequest(), [&] { Scan().Pause(0); }); });
     const auto file = ReadWholeFile(path);
     DeleteFile(path.c_str());
-    if (failure) throw file && file->empty() ? error::WriteFailed : failure;
+    if (failure) throw failure;
     // The sheet has gone through: without a page of it the scan isn't complete.
     TakeOver(file, error::PaperJam);
 }

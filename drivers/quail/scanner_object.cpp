@@ -11,6 +11,7 @@
 #include "kit/module/module.h"
 #include "makers/lumbrisk/scan_object.h"
 #include "platform/com/server.h"
+#include "platform/system/files.h"
 #include "platform/system/module.h"
 #include "platform/system/sound.h"
 #include "platform/system/sync.h"
@@ -153,6 +154,13 @@ class EventListener final : public Object<IDispatch> {
     const Hear hear_;
 };
 
+// Why no page came, where the object tells it.
+int ReasonIn(const std::string& imageFile) {
+    const auto left = ReadWholeFile(imageFile);
+    if (left == "") return error::WriteFailed;
+    return left == pageWithoutMemory ? error::OutOfMemory : error::Cancelled;
+}
+
 void StartPage(IScanObject& scanner, const ScanRequest& request) {
     CheckObject(scanner.put_Resolution(request.resolution));
     CheckObject(scanner.put_Mode(request.mode));
@@ -259,7 +267,7 @@ void ScannerObject::Scan(const ScanRequest& request, const Breathe& breathe) {
         session.Wait(longestPage, breathe, [&] { return (end = session.pageEnd) != PageEnd::None; });
     });
     if (end == PageEnd::Written) return;
-    if (end != PageEnd::None) throw error::Cancelled;
+    if (end != PageEnd::None) throw ReasonIn(session.imageFile);
     session.Ask(Task::Abort);
     if (!session.WaitForEnd()) Close();
     throw failure ? failure : noScanObject;

@@ -287,7 +287,10 @@ class ScanObject final : public Object<Automation<IScanObject>, EventSource<scan
             if (WriteBitmap(std::move(*picture), settings)) return scan_event::PageWritten;
             WriteWholeFile(settings.imageFile.Text(), "");
             return scan_event::PageFailed;
-        } catch (const std::exception&) {  // of the scanner, or there is no memory for the page
+        } catch (const std::bad_alloc&) {
+            WriteWholeFile(settings.imageFile.Text(), pageWithoutMemory);
+            return scan_event::PageFailed;
+        } catch (const std::exception&) {
             return scan_event::PageFailed;
         }
     }

@@ -5,7 +5,8 @@
 //     scanner->Open();
 //     scanner->Scan();  // returns at once; PageWritten, PageEnded or PageFailed follows
 //
-// Of a page that the disk has no room for it leaves an empty file.
+// Of a page that the disk has no room for it leaves an empty file, and of one that is too large for the memory
+// `pageWithoutMemory`.
 //
 // Callers that know no names find the operations by their places, so the order counts.
 #pragma once
@@ -27,6 +28,8 @@ inline constexpr LONG PageEnded = 0x30030000;  // broken off, without a page
 }  // namespace scan_event
 
 enum class ScanMode : LONG { BlackAndWhite, Grey, Colour };
+
+inline constexpr char pageWithoutMemory[] = "no memory";
 
 struct IScanObject : Interface<"2BF0F63D-7BC8-4AB9-A164-82D8D9BFE46A", IDispatch> {
     static const MemberTable members;
