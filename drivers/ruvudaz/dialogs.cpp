@@ -57,11 +57,12 @@ void ShowSettingsInDialog(RuvudazDriverC& driver) {
         const Meanwhile outsideDialogs(driver.State().dialogRunning, false);
         return driver.GetTagLong("DTCSelection") == rules::advancedMode;
     }();
+    if (isAdvanced)
+        driver.GetTagByName("UseAdvancedDTC").SetCellLong(0, 1);  // the back may have another mode
     SDKTagBaseC& dither = driver.GetTag(tag::Dither);  // each mode has its own: the application's goes along
     const std::string chosen = dither.GetCellAscii();
     driver.GetTagByName("UIMode").SetLong(0, InterfaceModeOf(driver));
     dither.SetCellAscii(chosen);
-    if (isAdvanced) driver.GetTagByName("UseAdvancedDTC").SetLong(0, 1);
     ShowScanType(driver);
 
     const UnrestrictedSettings also(driver);  // those of the imprinter while it is off

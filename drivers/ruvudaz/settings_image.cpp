@@ -38,7 +38,8 @@ SDKRatC FirstMode(SDKTagBaseC& tag) {
 SDKChoiceBaseC InterfaceModes(SDKTagBaseC& tag) {
     const SDKRatC first = FirstMode(tag);
     SDKChoiceBaseC modes = IsModeGiven(tag) ? One(first) : tag.Other("Mode").GetChoice().Default(first);
-    const bool offersProcessing = HasProcessing(tag) && (!IsModeGiven(tag) || IsBitonal(tag));
+    const bool isBitonalLeft = IsModeGiven(tag) ? IsBitonal(tag) : OffersImageType(tag, 1, 1);
+    const bool offersProcessing = HasProcessing(tag) && isBitonalLeft;
     if (offersProcessing || IsUnrestricted(tag)) modes.Add(processedMode);
     return modes;
 }

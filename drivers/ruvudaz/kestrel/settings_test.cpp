@@ -441,10 +441,19 @@ TEST_F(Settings, ShowTheImageTypeThatIsScanned) {
     Set("Mode", 264);
     openMore([&](HWND dialog) { EXPECT_EQ(Text(dialog, ImageType), "256-level Grayscale"); });
     EXPECT_EQ(Get("Mode"), 264);
+    Set("ModeLimit", 0xFFFF);
+    EXPECT_THAT(Choices("UIMode"), ElementsAre(776)) << "Only colour is left to the user.";
 
     driver->ResetTags(0);
     Open([&](HWND dialog) { Click(dialog, AdvancedThreshold); });
     EXPECT_EQ(Get("DTCSelection"), 10);
+    const auto ofBack = [&](auto use) {
+        const KeyValue back(Tag("Window"), -1);
+        return use();
+    };
+    ofBack([&] { return Set("DTCSelection", 5); });  // by an application
+    Open([](HWND) {});
+    EXPECT_EQ(ofBack([&] { return Get("DTCSelection"); }), 5);
     Open([&](HWND dialog) { Choose(dialog, ImageType, "Image Processing"); });
     const TagLong mode = Get("DTCSelection");
     driver->SaveSettings([&](const std::string& name, const std::string& value) { file[name] = value; });
