@@ -115,7 +115,7 @@ class Fetcher {
     }
 
     bool Receive(int status, std::span<const std::byte> data) {
-        const bool isFtp = ToLower(job_.address).starts_with("ftp:");  // sends parts, and doesn't say so
+        const bool isFtp = status < firstSuccess;  // sends parts, and doesn't say so; but not through a proxy
         const bool isOpen = file_ || Open(status == partialContent || isFtp);
         if (!isOpen || std::fwrite(data.data(), 1, data.size(), file_.get()) != data.size()) {
             writeError_ = ErrorFromErrno(errno);
