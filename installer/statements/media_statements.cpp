@@ -40,7 +40,6 @@ static void ExtractArchive(Call& call) {
     job.answerConflicts = call.IsTrue(5);
     job.keepPaths = call.IsTrue(6);
     job.others = call.OthersUseOf(job.folder);
-    RefuseLinksTo(job.folder);
     const auto error = call.RunWorker<std::string>(
         [&](std::stop_token stop) { return call.engine.host.media.ExtractArchive(job, stop); });
     call.Store(3, error.empty() ? "SUCCESS" : error);
@@ -75,12 +74,11 @@ class LentLibraries {
 // Puts the engine in front of a data file for as long as that setup runs, and so waits for its end in any
 // case.
 static void RunLightModeSetup(Call& call) {
-    const std::string file = call.Text(1);
+    const std::string file = call.Text(1), parameters = call.Text(3);
     call.Store(2, "-1");
     call.RefuseStartOfForeign(file);
     if (!AppendToStub(call.engine.setup.program, file))
         return call.Fail("\"" + file + "\" can't be made a setup program.");
-    const std::string parameters = call.Text(3);
     call.engine.ShowProgress();
     const int exitCode = call.RunWorker<int>(
         [&](std::stop_token) {
