@@ -88,6 +88,7 @@ TEST_F(VariablesTest, PathsReachProgramsAndPeopleAsThisMachineKnowsThem) {
         {R"("--path=$DIR$a b;$DIR$c:$DIR$d;Z:\e")", {"--path=/opt/scans/a b;/opt/scans/c:/opt/scans/d;/e"}},
         {R"("Z:\opt\$FILE$" Z:\opt\c,Z:\opt\d)", {"/opt/a b.txt", "/opt/c,/opt/d"}},
         {R"(-c "ls $DIR$x >\dev\null" s/Z:\/x/)", {"-c", R"(ls /opt/scans/x >\dev\null)", "s/Z:\\/x/"}},
+        {R"(-I$DIR$inc "ls $DIR$x >$DIR$y")", {"-I/opt/scans/inc", "ls /opt/scans/x >/opt/scans/y"}},
     };
     for (const auto& [text, words] : cases)
         EXPECT_EQ(SplitCommandLine(variables.ExpandCommandLine(text)), words) << text;

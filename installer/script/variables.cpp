@@ -254,7 +254,7 @@ std::string Variables::ExpandDoomed(std::string_view text) const {
 std::size_t Variables::FindNextPath(std::string_view rest) const {
     for (std::size_t open = rest.find('$', 1); open < rest.size(); open = rest.find('$', open + 1)) {
         const std::string_view name = rest.substr(open + 1);
-        const int place = CanBeginPath(rest.substr(0, open)) ? Find(name.substr(0, name.find('$'))) : -1;
+        const int place = Find(name.substr(0, name.find('$')));
         if (place >= 0 && IsDrivePath(Expand(variables_[place].value))) return open;
     }
     return rest.npos;
@@ -273,7 +273,7 @@ std::string Variables::ExpandCommandLine(std::string_view text) const {
     const std::lock_guard guard(lock_);
     const auto add = [&](std::string& line, const std::string& stored, std::string_view& rest) {
         std::string value = Expand(stored);
-        if (CanBeginPath(line) && IsDrivePath(value)) {
+        if (IsDrivePath(value)) {
             const std::size_t end = EndOfName(line, rest);
             value = PathForPrograms(MergeBackslashes(value + Expand(std::string(rest.substr(0, end)))));
             rest.remove_prefix(end);

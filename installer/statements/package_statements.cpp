@@ -130,7 +130,7 @@ const Statements& PackageStatements() {
         {.name = "Set Environment",
          .does = "A variable for all programs of the next session. \"%PATH%;$TARGETDIR$\" adds a folder to "
                  "one that is there.",
-         .parameters = {raw.Checked(RefuseVariable)("name"), normal("value")},
+         .parameters = {raw.Checked(RefuseVariable)("name"), commandLine("value")},
          .run = HandToPackage,
          .packageValues = {2},
          .packageRow = {"environment", "@1", "[1]"}},

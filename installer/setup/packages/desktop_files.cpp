@@ -42,19 +42,6 @@ static std::string WithEarlierValues(const std::string& text) {
 static constexpr std::pair<std::string_view, const char*> usualLists[] = {
     {"XDG_DATA_DIRS", "/usr/local/share:/usr/share"}, {"XDG_CONFIG_DIRS", "/etc/xdg"}, {"MANPATH", ""}};
 
-// As programs here can open them: -c "C:\x.ini"
-static std::string WithPathsInQuotes(std::string text) {
-    for (std::size_t open = text.find('"'); open != text.npos; open = text.find('"', open + 1)) {
-        const std::size_t close = text.find('"', open + 1);
-        if (close == text.npos) break;
-        const std::string path = text.substr(open + 1, close - open - 1);
-        const std::string known = path.find(":\\") == 1 ? PathForPrograms(path) : path;
-        text.replace(open + 1, path.size(), known);
-        open += known.size() + 1;
-    }
-    return text;
-}
-
 std::string SessionValue(const std::string& text) {
     Texts parts = SplitDelimitedText(text, ';');
     std::erase(parts, "");  // as behind "C:\Tools;"
@@ -66,7 +53,7 @@ std::string SessionValue(const std::string& text) {
                                      ? SessionName(part.substr(1, part.size() - 2))
                                      : "";
         if (!IsVariableName(name)) {
-            if (!IsWholePath(part)) return WithEarlierValues(WithPathsInQuotes(text));
+            if (!IsWholePath(part)) return WithEarlierValues(text);
             list += (isOpen ? ":" : "") + WithEarlierValues(ShownPath(part));
             isOpen = true;
             continue;

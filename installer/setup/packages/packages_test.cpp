@@ -336,6 +336,7 @@ TEST_F(PackageTest, ProgramsOfTheSessionCanUseItsVariables) {
         {"100 % of %HOME%; $5", "100 % of ${HOME}; $$5"},
         {"in %path%", "in ${PATH}"},
         {"-c \"$TARGETDIR$x.ini\"", "-c \\\"" + LinuxPath("C:\\Apps\\Probe") + "/x.ini\\\""},
+        {"--config=$TARGETDIR$x.ini", "--config=" + LinuxPath("C:\\Apps\\Probe") + "/x.ini"},
     };
     const std::string own =
         RootFolder() + "/.config/environment.d/PROBE.0f6a2c51-7b1d-4d53-9e63-5c1b0a7d1e11.conf";
