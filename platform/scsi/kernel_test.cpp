@@ -240,11 +240,13 @@ TEST_F(UsbScanner, IsSharedWhileItsProgramDoesNothing) {
 }
 
 TEST(KernelScanners, MayAddToTheNameOfTheirModel) {
-    const auto scanner = sim::AddScanner(
-        "Ostrel Inc. Scanner s10 USB",
-        {{"Connection", "Still Image"}, {"Profile", "fulmar"}, {"Product", "Ostrel Scanner s10"}});
-    EXPECT_EQ(ListScanners().back().name, "Ostrel Scanner s10");
-    scanner->Unplug();
+    for (const auto& [told, name] : {std::pair("Ostrel Inc. Scanner s10 USB", "Ostrel Scanner s10"),
+                                     {"Ostrel Scanner s1000", "Ostrel Scanner s1000"}}) {
+        const auto scanner = sim::AddScanner(
+            told, {{"Connection", "Still Image"}, {"Profile", "fulmar"}, {"Product", "Ostrel Scanner s10"}});
+        EXPECT_EQ(ListScanners().back().name, name);
+        scanner->Unplug();
+    }
 }
 
 // Chosen by its number, a scanner isn't taken for another one.

@@ -1,6 +1,7 @@
 #include "platform/scsi/usb_unit.h"
 
 #include <algorithm>
+#include <cctype>
 #include <utility>
 
 #include "platform/scsi/aspi.h"
@@ -17,9 +18,11 @@ struct KnownScanner {
     std::string_view name;
     bool speaksScsi;  // else a language of its own
 
-    // The device itself may add "Inc." to its maker's name, and letters to its model's.
+    // The device itself may add "Inc." to its maker's name, and letters to its model's. A longer number is another model's.
     bool Is(std::string_view device) const {
-        return ToLower(device).find(ToLower(name.substr(name.find(' ') + 1))) != std::string::npos;
+        const std::string model = ToLower(name.substr(name.find(' ') + 1)), told = ToLower(device);
+        const std::size_t at = told.find(model);
+        return at != told.npos && !std::isdigit(static_cast<unsigned char>(told[at + model.size()]));
     }
 };
 constexpr KnownScanner knownScanners[] = {{"Ostrel Scanner s85", true},
