@@ -287,6 +287,10 @@ TEST_F(Engines, TakeTheSamePageInFinerUnitsAndWithOtherGains) {
     EXPECT_TRUE(Scan(bright) == brighter);
     Load(models[2]);  // the next program's pages are as before, too
     EXPECT_TRUE(Scan(usual) == plain);
+    SetUp(bright);  // for a page that isn't scanned then
+    engine->TerminateDriver();
+    Load(models[2]);
+    EXPECT_TRUE(Scan(usual) == plain);
 
     EngineScanParam none = usual;
     none.ExtScanParam |= engine::ext::HasResolutions;  // which are 0

@@ -43,9 +43,9 @@ void Tenrec::InitializeScanner() {
     link.Find();
     isKnown_ = false;
     plan_ = {};
-    foundGains_ = {};
     const CommandLink::Brief brief;
     ExpectReady();
+    GiveGainsBack();
 }
 
 void Tenrec::ReadAbility(EngineAbility& ability) {

@@ -42,8 +42,8 @@ void Tenrec::SetScanParameter(const EngineScanParam& page) {
     if (scanner_.Ex1_SWCalibration) Calibrate();
     if (page_.ExtScanParam & setsGains)
         AdjustGains();
-    else if (const auto found = std::exchange(foundGains_, {}))
-        SendGains(*found);
+    else
+        GiveGainsBack();
     if (matrix_ && !IsBlackAndWhite(page_)) {
         WriteDownMatrix(*matrix_, notes);
         link.Send(colourMatrix, MatrixBytes(*matrix_));
@@ -160,6 +160,12 @@ void Tenrec::SendGains(const std::array<std::uint8_t, 3>& steps) {
     link.Send(gains, {steps[0], steps[1], steps[2], 0, 0, 0, 0, 0});
 }
 
+// The next page may be another program's.
+void Tenrec::GiveGainsBack() {
+    if (foundGains_) SendGains(*foundGains_);
+    foundGains_ = {};
+}
+
 // ---- Tone tables. Those for line art tell darkness, and a falling one makes no negative
 
 // The last page may have been another program's.
@@ -205,10 +211,9 @@ void Tenrec::StartScan() {
     claim_ = BeginScan(isFast);
 }
 
-// The next page may be another program's.
 void Tenrec::StopScan() {
     UsbEngine::StopScan();
-    if (const auto found = std::exchange(foundGains_, {})) SendGains(*found);
+    GiveGainsBack();
 }
 
 void Tenrec::ReadScan(std::span<std::uint8_t> buffer) {

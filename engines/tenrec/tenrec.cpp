@@ -35,7 +35,10 @@ BOOL InitializeDriver() {
     });
 }
 BOOL TerminateDriver() {
-    return tenrec.Locked([] { tenrec.calls.LeaveStack(); });
+    return tenrec.Locked([] {
+        tenrec.calls.LeaveStack();
+        tenrec.calls.Unlocked([] { tenrec.GiveGainsBack(); });  // it may have gone
+    });
 }
 BOOL FindScanner() {
     return tenrec.Locked([] {

@@ -24,6 +24,7 @@ class Tenrec : public UsbEngine {
     void StartScan();
     void ReadScan(std::span<std::uint8_t> buffer);
     void StopScan();
+    void GiveGainsBack();
     void Calibrate();  // calibration.cpp
 
     // What the sensor saw at the last calibration: pixel by pixel, 16 bits
