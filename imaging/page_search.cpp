@@ -336,6 +336,18 @@ bool LeaveOutLight(Edges& edges, const BackingContrast& contrast, double slope, 
     return hasChanged;
 }
 
+// Before a backing as white as the paper a short edge is a line of print. It tells how far the page goes, but no slope.
+void LeaveOutPrint(Edges& edges, double slope) {
+    for (const PageSide side : pageSides) {
+        Edge& edge = edges[side];
+        if (edge.isLong || !edge.isSeen) continue;
+        const auto depthOf = [&](const LineDot& dot) {
+            return Inwards(side) * (dot.across - slope * dot.along);
+        };
+        edge.dots = {*std::ranges::min_element(edge.dots, {}, depthOf)};
+    }
+}
+
 std::optional<FoundPage> Find(const BackingContrast& contrast, int dotsPerInch, int accuracy,
                               bool isWhite = false) {
     constexpr double widest = 45, leastDrift = 0.5;
@@ -347,6 +359,7 @@ std::optional<FoundPage> Find(const BackingContrast& contrast, int dotsPerInch, 
     const double near = std::tan(FindLineAngle(outline->edges, widest, blur).degrees * degree);
     auto edges = FindEdges(*outline, contrast, near);
     if (!edges) return std::nullopt;
+    if (isWhite) LeaveOutPrint(*edges, near);
     double slope = FitEdges(*edges, near, 2 * outline->step);
     if (!isWhite && LeaveOutLight(*edges, contrast, slope, dotsPerInch))
         slope = FitEdges(*edges, slope, 2 * outline->step);

@@ -323,9 +323,10 @@ TEST_F(TwainSource, GivesOnePageForOneSetting) {
 
 // Feeder and lid are as white as paper: what is printed doesn't tell where a sheet ends.
 TEST_F(TwainSource, CutsNothingOffThatIsPrinted) {
-    ASSERT_TRUE(application.SetMeasure(ICAP_XRESOLUTION, 75));
-    for (const char* sheet : {"letter", "cheque", "barcode:4711"}) {
-        const auto scan = [&](bool crops) {
+    for (const auto& [sheet, resolution] :
+         {std::pair("letter", 75), {"cheque", 75}, {"cheque", 50}, {"barcode:4711", 75}}) {
+        ASSERT_TRUE(application.SetMeasure(ICAP_XRESOLUTION, resolution));
+        const auto scan = [&, sheet = sheet](bool crops) {
             EXPECT_TRUE(application.SetSwitch(0x1200, crops));
             scanner->PutPaper(sheet);
             std::vector<Page> pages = ScanBatch([&] { return TakeBitmap(); });
