@@ -61,6 +61,12 @@ const PaperSize* SizeOf(const ScanSettings& settings) {
 
 }  // namespace
 
+const PaperSize* SheetOf(const ScanSettings& settings, const EngineAbilityEx& scanner) {
+    const bool isSheet =
+        settings.x == LeftOfSheet(scanner, settings.source, settings.width) && settings.y == 0;
+    return isSheet ? SizeOf(settings) : nullptr;
+}
+
 // ---- Choices
 
 void ChooseImageType(ScanSettings& settings, int type) {
@@ -85,8 +91,7 @@ void ChooseSource(ScanSettings& settings, const EngineAbilityEx& scanner, int pa
     const SIZE before = LargestPage(scanner, settings.source);
     const PaperSize* const size = SizeOf(settings);
     const bool isWhole = settings.width >= before.cx && settings.length >= before.cy;
-    const bool isSheet =
-        size && settings.x == LeftOfSheet(scanner, settings.source, settings.width) && settings.y == 0;
+    const bool isSheet = SheetOf(settings, scanner);
     const bool isCut = size && (settings.width < size->width || settings.length < size->length);
     settings.source = paperSource;
     if (size ? isSheet && isCut : isWhole) return ChoosePaper(settings, scanner, size);

@@ -15,6 +15,8 @@ SIZE LargestPage(const EngineAbilityEx& scanner, int paperSource);  // 1/300 inc
 
 // Sheets lie in the middle of the feeder and in the corner of the glass.
 int LeftOfSheet(const EngineAbilityEx& scanner, int paperSource, int width);
+// Null: it's another part of the page, even if that is as large as a sheet.
+const PaperSize* SheetOf(const ScanSettings& settings, const EngineAbilityEx& scanner);
 
 // ---- Choices
 void ChooseImageType(ScanSettings& settings, int type);

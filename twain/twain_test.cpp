@@ -971,9 +971,12 @@ TEST_F(TwainSource, ChangesNothingWhenItGetsItsOwnAnswers) {
         scanner->PutPaper("photo");
         return ScanBatch([&] { return TakeBitmap(); }).front().pixels;
     };
+    const auto fix = TwainApplication::ToFix;
+    const TW_FRAME partAsLargeAsA5{fix(0), fix(1), fix(5.827), fix(9.267)};
     const Container ids = Get(application, CAP_SUPPORTEDCAPS, MSG_GET);
     for (const int pixels : {TWPT_RGB, TWPT_GRAY}) {
         ChooseSmallPage(pixels);
+        ASSERT_TRUE(application.Set(ICAP_FRAMES, TWTY_FRAME, partAsLargeAsA5));
         ASSERT_TRUE(application.SetMeasure(ICAP_GAMMA, 3));
         const Bytes before = scan();
         std::vector<std::pair<TW_UINT16, Container>> answers;
@@ -1241,6 +1244,8 @@ TEST_F(TwainSource, MakesPicturesOfNegatives) {
     application.Close();
     ASSERT_TRUE(application.Open());
     EXPECT_TRUE(scanGlass() == afterwards);
+    ASSERT_TRUE(application.SetNumber(ICAP_LIGHTPATH, TWLP_TRANSMISSIVE));
+    EXPECT_FALSE(scanGlass() == afterwards) << "it wants film now, and no feeder";
 
     constexpr int moveSheet = 0x31;
     ASSERT_TRUE(application.SetSwitch(CAP_FEEDERENABLED, true));

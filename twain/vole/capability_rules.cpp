@@ -191,8 +191,8 @@ Value CurrentHalftone() {
 }
 
 Value CurrentPaperSize() {
-    const auto size = std::ranges::find(PaperSizes(), source.settings.paperSize, &PaperSize::code);
-    return double(size == PaperSizes().end() ? TWSS_NONE : size->twain);
+    const PaperSize* const sheet = SheetOf(source.settings, source.ability);
+    return double(sheet ? sheet->twain : TWSS_NONE);
 }
 
 Value CurrentThreshold() {
@@ -287,8 +287,11 @@ bool UsesFeeder() {
 
 }  // namespace
 
+// Without the feeder it's the glass. Film is scanned for who has chosen that himself, not for those behind him.
 void ChooseFeeder(const Value& value) {
-    if (NumberIn(value) == 0) return SetSource(Glass);
+    const Value film = double{TWLP_TRANSMISSIVE};
+    const bool isFilm = CurrentLightPath() == film && ChosenLast(ICAP_LIGHTPATH) == film;
+    if (NumberIn(value) == 0) return isFilm ? void() : SetSource(Glass);
     if (!HasFeeder(source.ability)) throw Refused{TWCC_BADVALUE};
     if (!UsesFeeder()) SetSource(Feeder);  // else it may scan both sides
 }
