@@ -556,7 +556,7 @@ TEST(InstallStatements, ProgramsComeFromWhereOnlyRootCanPutThem) {
     EXPECT_EQ(run(folder + "/own", user), "7") << "beside his setup";
 }
 
-TEST(InstallStatements, RootRegistersNoProgramThatOthersCanChange) {
+TEST(InstallStatements, RootRegistersAndSchedulesNoProgramThatOthersCanChange) {
     if (geteuid() != 0) GTEST_SKIP() << "only root";
     const std::string server = "C:\\servers\\server.exe";
     ForceFolder(FolderOf(server));
@@ -564,8 +564,11 @@ TEST(InstallStatements, RootRegistersNoProgramThatOthersCanChange) {
     for (const auto& [rights, answer] : {std::pair{0700, "TRUE"}, {0777, "FALSE"}}) {
         chmod(LinuxPath(FolderOf(server)).c_str(), static_cast<mode_t>(rights));
         TestSetup run;
-        run.Execute({{"Register Library", {server, "TRUE", "ANSWER"}}});
+        run.Execute({{"Register Library", {server, "TRUE", "ANSWER"}},
+                     {"Schedule Task", {answer, "", "TRUE", "", "", "", "", "", "", server}}});
         EXPECT_EQ(run.Value("ANSWER"), answer) << run.Log();
+        EXPECT_EQ(BoolToText(FileExists(WindowsFolder() + "\\Tasks\\" + answer + ".job")),
+                  std::string(answer));
     }
 }
 

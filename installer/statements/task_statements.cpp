@@ -1,6 +1,7 @@
 // Programs that are to run at set times.
 #include <sstream>
 
+#include "installer/script/files.h"
 #include "installer/script/statement.h"
 #include "installer/script/texts.h"
 #include "platform/com/task_scheduler.h"
@@ -117,8 +118,11 @@ static void ScheduleTask(Call& call) {
     if (call.IsExactlyTrue(9)) flags |= TASK_FLAG_INTERACTIVE;
     const std::u16string account = Widen(call.Text(13));
     const std::u16string password = Widen(call.Text(14));
+    const std::string program = call.Text(10);
+    if (account.empty() && !FolderOf(program).empty() && !IsSafeForPrograms(program))
+        throw StatementError("Root doesn't start \"" + program + "\", which others can change.");
 
-    Require(task->SetApplicationName(Widen(call.Text(10)).c_str()), "The task's program can't be set.");
+    Require(task->SetApplicationName(Widen(program).c_str()), "The task's program can't be set.");
     Require(task->SetWorkingDirectory(Widen(call.Text(11)).c_str()), "The task's folder can't be set.");
     Require(task->SetParameters(Widen(call.Text(12)).c_str()), "The task's parameters can't be set.");
     Require(task->SetFlags(flags), "The task's conditions can't be set.");
