@@ -22,7 +22,7 @@ using testing::HasSubstr;
 
 TEST_F(Curlew, PreferencesKeepTheirValuesInTheRegistry) {
     constexpr int preference = 1320, save = 1321, name = 1700, deskew = 4176, margin = 5317, gamma = 1295,
-                  greyTones = 1387, blankSkip = 1793, blankLimit = 1794;
+                  greyTones = 1387, blankSkip = 1793, blankLimit = 1794, patches = 5314, patchesLie = 1813;
     ModalScript user;
     const auto open = [&](std::function<void(HWND)> act) {
         user.onDialog(std::move(act));
@@ -40,6 +40,9 @@ TEST_F(Curlew, PreferencesKeepTheirValuesInTheRegistry) {
     host.Set(blankSkip, 1);
     host.Set(blankLimit, 35);
     host.Set(blankSkip, 0);
+    host.Set(patches, 1);
+    host.Set(patchesLie, 3);
+    host.Set(patches, 0);
     open([&](HWND settings) {
         user.onDialog([&](HWND dialog) {
             TypeText(inner(dialog, name), "Invoices");
@@ -60,6 +63,7 @@ TEST_F(Curlew, PreferencesKeepTheirValuesInTheRegistry) {
     host.Set(tag::DetectJobSeparator, 2);
     host.Set(blankSkip, 1);
     host.Set(blankLimit, 80);
+    host.Set(patches, 1);
     open([&](HWND settings) {
         SetFocus(inner(settings, preference));
         for (int step = 0; step < 2; ++step) PressKey(GetFocus(), VK_DOWN);  // the first one is empty
@@ -74,6 +78,8 @@ TEST_F(Curlew, PreferencesKeepTheirValuesInTheRegistry) {
     EXPECT_EQ(Get(blankSkip), 0);
     host.Set(blankSkip, 1);
     EXPECT_EQ(Get(blankLimit), 35);  // was off when it was saved
+    host.Set(patches, 1);
+    EXPECT_EQ(Get(patchesLie), 3);
 }
 
 // The settings in dots, which applications see, have the margin in them.

@@ -59,9 +59,13 @@ bool IsToneTable(std::string_view setting) {
     return setting.starts_with("GammaTable");
 }
 
+// What is off keeps a value for later, too.
+std::unique_ptr<UnrestrictedSettings> AlsoWhileOff(SDKTagBaseC& setting) {
+    return setting.IsEnabled() ? nullptr : std::make_unique<UnrestrictedSettings>(setting.GetDriver());
+}
+
 void ReadValue(SDKTagBaseC& setting, const std::string& key) {
-    std::optional<UnrestrictedSettings> all;  // what is off keeps a value for later, too
-    if (!setting.IsEnabled()) all.emplace(setting.GetDriver());
+    const auto all = AlsoWhileOff(setting);
     const char* name = setting.GetName();
     if (setting.GetType() == TypeAscii) {
         if (const auto text = ReadRegistryText(HKEY_CURRENT_USER, key.c_str(), name)) setting.SetAscii(*text);
@@ -104,6 +108,7 @@ LONG CurlewDriverC::WritePreference(const std::string& key) {
     bool isWritten = true;
     for (const std::string_view name : kept) {
         SDKTagBaseC& setting = GetTagByName(name);
+        const auto all = AlsoWhileOff(setting);
         const auto number = setting.GetType() == TypeRational ? setting.GetRat().Whole() : setting.GetLong();
         const std::string value(name);
         isWritten &=
