@@ -379,20 +379,23 @@ struct OwnCurves : Curlew {
 
 TEST_F(OwnCurves, StandardTonesAreThoseOfTheScanner) {
     constexpr int gamma = 1295, greyTones = 1387;
-    host.Set(gamma, 0);
-    const auto scan = [&](ImageKind kind) {
-        SetKind(kind);
+    DriverHost other{"curlew"};  // in another program
+    for (DriverHost* each : {&host, &other}) each->Set(gamma, 0);
+    const auto scan = [&](DriverHost& by, ImageKind kind) {
+        by.SetKind(kind);
         PutPaper("photo");
-        const auto pages = host.ScanAll();
+        const auto pages = by.ScanAll();
         return pages.empty() ? std::vector<std::uint8_t>() : pages[0].data;
     };
-    const auto grey = scan(ImageKind::Grey), lineart = scan(ImageKind::Lineart);
-    EXPECT_EQ(host.driver.Send(message::QueryGamma, greyTones), 0);
-    EXPECT_NE(scan(ImageKind::Grey), grey);
-    EXPECT_NE(scan(ImageKind::Lineart), lineart);
-    host.Set(gamma, 0);
-    EXPECT_EQ(scan(ImageKind::Grey), grey);
-    EXPECT_EQ(scan(ImageKind::Lineart), lineart);
+    const auto grey = scan(host, ImageKind::Grey), lineart = scan(host, ImageKind::Lineart);
+    EXPECT_EQ(other.driver.Send(message::QueryGamma, greyTones), 0);
+    EXPECT_NE(scan(other, ImageKind::Grey), grey);
+    EXPECT_NE(scan(other, ImageKind::Lineart), lineart);
+    other.Set(gamma, 0);
+    for (DriverHost* each : {&host, &other}) {
+        EXPECT_EQ(scan(*each, ImageKind::Grey), grey);
+        EXPECT_EQ(scan(*each, ImageKind::Lineart), lineart);
+    }
 }
 
 // Also where the host makes it, because it straightens the page.

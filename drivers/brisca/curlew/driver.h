@@ -216,5 +216,5 @@ class CurlewDriverC final : public BriscaDriverC {
     std::size_t sideBytes_ = 0, missingBytes_ = 0;  // of this side
     int lateError_ = 0;                             // for the next page
     bool hasNoSheet_ = false;                       // this one, because of that
-    std::bitset<9> mayHaveTones_;                   // the scanner's curves, of this program or of one before it
+    std::bitset<9> mayHaveTones_;                   // the scanner's curves, of this program or of another one
 };

@@ -42,7 +42,7 @@ int CurlewDriverC::LoadGammaFile(SDKTagBaseC* data, SDKTagBaseC* length, HWND ow
                                          owner);
 }
 
-// The scanner keeps what it got until it is switched off.
+// The scanner keeps what it got until it is switched off, and another program may have sent its own since the last scan.
 void CurlewDriverC::SendTones() {
     const bool isCustom = GetTagLong("Gamma") != 0;
     const auto send = [&](int place, int curve) {
@@ -53,7 +53,7 @@ void CurlewDriverC::SendTones() {
         for (std::size_t level = 0; isCustom && level < tones.size(); ++level)
             tones[level] = static_cast<std::uint8_t>(table.GetLong(static_cast<int>(level)));
         device_.SendTones(curves[place].whose << 8, tones);
-        mayHaveTones_[which] = isCustom;
+        mayHaveTones_.set(which);
     };
     const int colours = IsImageType(ColourImage) ? 3 : 0;
     for (int colour = 0; colour < colours; ++colour) send(Red + colour, Red + colour);

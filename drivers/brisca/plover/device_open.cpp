@@ -103,7 +103,6 @@ void PloverDriverC::OnStart() {
         if (failure) Log("InitializeScanner throw %d at StartDriver", {failure});
     }
     Identify();
-    mayHaveTones_ = true;
     ReloadPageSizes();
     PreferChosenPageSize(State().capabilities);
     for (const char* name :

@@ -207,6 +207,5 @@ class PloverDriverC final : public BriscaDriverC {
 
     brisca::ImageDump dump_;
     std::string printed_;  // on this sheet
-    bool mayHaveTones_ = true;  // the scanner, of this program's or of one before it
     bool hasNewTones_ = false;  // set at the panel while this scan waited for its operator
 };

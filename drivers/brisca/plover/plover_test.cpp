@@ -294,19 +294,19 @@ TEST_F(Plover, WhatCantBePrintedIsSaidBeforePaperMoves) {
 
 TEST_F(Plover, EachSideHasItsOwnTones) {
     constexpr int gamma = 1295, backTable = 1801;
-    host.SetKind(ImageKind::Grey);
-    host.Set(tag::ScanType, bothSides);
-    const auto scan = [&] {
+    DriverHost other{"plover"};  // with standard tones
+    const auto scan = [&](DriverHost& by) {
+        by.SetKind(ImageKind::Grey);
+        by.Set(tag::ScanType, bothSides);
         PutPaper("cheque");
-        return host.ScanAll();
+        return by.ScanAll();
     };
-    const auto usual = scan();
+    const auto usual = scan(other);
     for (int level = 0; level < 256; ++level)
         host.driver.Send(message::SetLong, TagParameter(backTable, level), 255 - level);
     host.Set(gamma, 1);
-    const auto inverted = scan();
-    host.Set(gamma, 0);
-    const auto again = scan();
+    const auto inverted = scan(host);
+    const auto again = scan(other);
     ASSERT_EQ(usual.size(), 2u);
     ASSERT_EQ(inverted.size(), 2u);
     std::vector<std::uint8_t> back = usual[1].data;

@@ -154,7 +154,8 @@ void PloverDriverC::SetWindow(WindowNumber number, const Area& area) {
     device_.SendCmdWriteBlock(scsi::SetWindowCDB(static_cast<int>(window.GetLength())), window);
 }
 
-// A curve of the user's own for each side. The scanner keeps what it got until it is switched off.
+// A curve for each side. The scanner keeps what it got until it is switched off, and others may have sent theirs since the
+// last scan.
 void PloverDriverC::SendTones() {
     constexpr struct {
         int table, whose;
@@ -162,7 +163,6 @@ void PloverDriverC::SendTones() {
     } sides[] = {{tag::FrontTones, 0x8200, "GammaModeGrayFront", "GammaFactorGrayFront"},
                  {tag::BackTones, 0xC200, "GammaModeGrayBack", "GammaFactorGrayBack"}};
     const bool isCustom = GetTagLong("Gamma") != 0;
-    if (!isCustom && !mayHaveTones_) return;
     for (const auto& side : sides) {
         ToneTable tones;
         const double exponent = 1 / (isCustom ? GetTagByName(side.factor).GetRat().ToDouble() : 1);
@@ -174,5 +174,4 @@ void PloverDriverC::SendTones() {
         }
         device_.SendTones(side.whose, tones);
     }
-    mayHaveTones_ = isCustom;
 }
