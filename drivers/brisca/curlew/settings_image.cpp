@@ -155,9 +155,9 @@ std::span<const Setting> ImageSettings() {
         {.name = "ModeEx", .choice = ImageKinds, .fetch = FetchImageKind, .store = StoreImageKind,
          .viewOf = {"SamplesPerPixel", "BitsPerSample", "Dither"}, .text = ImageKindText},
 
-        {.id = 1410, .name = "DropOut", .choice = Range(0, 3), .enabled = DropsColours, .readOnly = IsColour,
+        {.id = 1410, .name = "DropOut", .choice = List({0, 1, 2, 3}), .enabled = DropsColours, .readOnly = IsColour,
          .texts = {{0, "None"}, {1, "Red"}, {2, "Green"}, {3, "Blue"}}},
-        {.id = 1823, .name = "ColorEmphasis", .choice = Range(0, 3), .enabled = DropsColours, .readOnly = IsColour,
+        {.id = 1823, .name = "ColorEmphasis", .choice = List({0, 1, 2, 3}), .enabled = DropsColours, .readOnly = IsColour,
          .texts = {{0, "None"}, {1, "Red"}, {2, "Green"}, {3, "Blue"}}},
         {.name = "DropOutEx", .choice = List({0, 1, 2, 3, 0x10000, 0x20000, 0x30000}), .enabled = DropsColours, .readOnly = IsColour,
          .fetch = FetchColourEffect, .store = StoreColourEffect, .viewOf = {"DropOut", "ColorEmphasis"},
@@ -166,7 +166,7 @@ std::span<const Setting> ImageSettings() {
         {.id = 4736, .name = "TransparencyType", .choice = List({0, 1}), .enabled = IsBitonal,
          .texts = {{0, "Disable"}, {1, "Enable"}}},
         {.id = 1828, .name = "ColorSmoothing", .choice = Smoothing, .enabled = CanSmooth},
-        {.id = 5142, .name = "EdgeEmphasisIntensity", .choice = Range(1, 5, 1, 3), .fallback = 3,
+        {.id = 5142, .name = "EdgeEmphasisIntensity", .choice = List({1, 2, 3, 4, 5}, 3), .fallback = 3,
          .texts = {{1, "Softest"}, {2, "Soft"}, {3, "Standard"}, {4, "Sharp"}, {5, "Sharpest"}, {anyOther, "unknown"}}},
 
         {.id = 1295, .name = "Gamma", .choice = List({0, 1}), .texts = {{0, "Standard"}, {1, "Custom"}}},

@@ -1,7 +1,6 @@
 // The page: its size as applications see it, which has the margins in it.
 #include "drivers/brisca/curlew/settings.h"
 #include "drivers/brisca/trace.h"
-#include "platform/system/numbers.h"
 
 using namespace choice;
 using namespace rules;
@@ -103,10 +102,10 @@ void StoreHasMargin(SDKTagBaseC& tag, int element, TagLong value) {
 std::string MarginText(SDKTagBaseC& tag, TagLong millimetres) {
     const double inches = static_cast<double>(millimetres) / 25.4;
     switch (tag.Other("Units").GetLong()) {
-        case UnitDots: return WriteNumber("%.0f", inches * tag.Other("XResolution").GetRat().ToDouble());
-        case UnitInches: return WriteNumber("%4.2f\"", inches);
-        case UnitCentimetres: return WriteNumber("%3.1fcm", inches * 2.54);
-        case UnitPoints: return WriteNumber("%5.3fpt", inches * 72);
+        case UnitDots: return Localised("%.0f", {inches * tag.Other("XResolution").GetRat().ToDouble()});
+        case UnitInches: return Localised("%4.2f\"", {inches});
+        case UnitCentimetres: return Localised("%3.1fcm", {inches * 2.54});
+        case UnitPoints: return Localised("%5.3fpt", {inches * 72});
         default: return std::to_string(millimetres) + "mm";
     }
 }

@@ -2,7 +2,6 @@
 #include "drivers/brisca/curlew/settings.h"
 #include "drivers/brisca/trace.h"
 #include "kit/module/module.h"
-#include "platform/system/numbers.h"
 
 using namespace choice;
 using namespace rules;
@@ -87,7 +86,7 @@ SDKRatC LastChosenOf(SDKTagBaseC& tag) {
 }
 
 std::string TenthsOfPercent(SDKTagBaseC&, TagLong value) {
-    return WriteNumber("%4.1f %%", static_cast<double>(value) / 10);
+    return Localised("%4.1f %%", {static_cast<double>(value) / 10});
 }
 
 constexpr int wholePage = 1000;

@@ -2,7 +2,6 @@
 #include "drivers/brisca/plover/imaging/page_work.h"
 #include "drivers/brisca/plover/settings.h"
 #include "kit/settings/table_files.h"
-#include "platform/system/numbers.h"
 
 using namespace brisca;
 using namespace choice;
@@ -221,7 +220,7 @@ void StoreGammaFactor(SDKTagBaseC& tag, int, SDKRatC value) {
 }
 
 std::string FactorText(SDKTagBaseC&, SDKRatC factor) {
-    return WriteNumber("%3.1f", factor.ToDouble());
+    return Localised("%3.1f", {factor.ToDouble()});
 }
 std::string TenthsText(SDKTagBaseC& tag, TagLong tenths) {
     return FactorText(tag, {tenths, 10});

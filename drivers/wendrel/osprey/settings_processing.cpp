@@ -1,6 +1,5 @@
 // What becomes of the pages: straightened, cropped, left out, both sides on one; and how paper comes.
 #include "drivers/wendrel/osprey/settings.h"
-#include "platform/system/numbers.h"
 
 using namespace choice;
 using namespace osprey::rules;
@@ -68,7 +67,7 @@ void StoreBlankRatio(SDKTagBaseC& tag, int, TagLong value) {
     tag.Other("RemoveBlankPageRatio").SetRat(0, SDKRatC(value, ratioUnit));
 }
 std::string BlankRatioText(SDKTagBaseC&, TagLong value) {
-    return WriteNumber("%.1f %%", 100.0 * static_cast<double>(value) / ratioUnit);
+    return Localised("%.1f %%", {100.0 * static_cast<double>(value) / ratioUnit});
 }
 
 // ---- Paper
