@@ -132,13 +132,15 @@ std::string SDKTagBaseC::CellName() {
     return name;
 }
 
-// What a scanner of one side has kept holds for each side of one that has two.
+// What a scanner of one side has kept holds for each side of one that has two, and so does what was kept before the setting
+// had a value for each.
 std::string SDKTagBaseC::KeptCellName(const Reader& read) {
     std::string name = CellName();
     const Key* sides = Sides();
-    if (!sides || std::abs(sides->tag->ChosenLong(0)) != 1 || read(name)) return name;
+    if (!sides || std::abs(sides->tag->ChosenLong(0)) > 1 || read(name)) return name;
     const KeyValue bothSides(*sides->tag, 0);
-    return CellName();
+    name = CellName();
+    return read(name) ? name : row_.name;
 }
 
 // Values as they are stored: what is offered while settings are unrestricted isn't what the user chose from. One that its
