@@ -82,9 +82,11 @@ struct PloverMessages {
         Log("ScanPageToAppFinish");
         return {};
     }
+    // One that can't be printed ends the next scan before paper moves: no sheet gets the text before it, or none.
     static Answer SetImprintText(const Call& call) {
         if (call.TagId() != tag::ImprintText || !call.param2) return {};
-        call.driver.SetImprintText(reinterpret_cast<const char*>(call.param2));
+        call.Tag().SetAscii(call.Text());
+        call.driver.GetTagByName("EndorserPrintType").SetLong(0, 1);
         return 0;
     }
     static Answer LoadTones(const Call& call) {
@@ -178,13 +180,6 @@ LONG PloverDriverC::GetPageDots(int id) {
     };
     if (!GetTagLong("TagSpreadSize")) return static_cast<LONG>(ofSheet(isAcross));
     return static_cast<LONG>(isAcross ? 2 * ofSheet(false) : ofSheet(true));  // both sides, turned
-}
-
-// A text that can't be printed leaves the one before it.
-void PloverDriverC::SetImprintText(const std::string& text) {
-    if (MakeImprint(text, GetTagLong(tag::NextNumber)).fault) return;
-    GetTag(tag::ImprintText).SetAscii(text);
-    GetTagByName("EndorserPrintType").SetLong(0, 1);
 }
 
 int PloverDriverC::LoadGammaFile(SDKTagBaseC* data, SDKTagBaseC* length, HWND owner) {

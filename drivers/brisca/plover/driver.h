@@ -148,7 +148,6 @@ class PloverDriverC final : public BriscaDriverC {
     void OpenPanel();
     void SendPanelCount();  // that was typed in a dialog
     LONG GetPageDots(int tag);
-    void SetImprintText(const std::string& text);
 
     // scan.cpp
     std::unique_ptr<DevHooks> MakeLoggedHooks() override;  // scan_log.cpp

@@ -98,6 +98,16 @@ TEST_F(Plover, SidesHaveAreasOfTheirOwn) {
 }
 
 // The paper has one way through the scanner, whatever becomes of its pages.
+// Older versions had one value for both.
+TEST_F(Plover, WhatWasKeptBeforeSidesHadTheirOwnHoldsForEach) {
+    constexpr int smooths = 1828;
+    host.Load({{"FilterEnhancedColor", "1"}});
+    for (const int side : {1, -1, 0}) {
+        host.Set(tag::Window, side);
+        EXPECT_EQ(host.Get(smooths), 1) << side;
+    }
+}
+
 TEST_F(Plover, TurnedAndJoinedPagesAreWholeAndAsLargeAsAnnounced) {
     constexpr int joinsSides = 1831, lying = 2, upright = 1, upsideDown = 3, seesPaper = 1837;
     constexpr int hasMargin = 5316, margin = 5317;
@@ -222,9 +232,6 @@ TEST_F(Plover, TheImprintCountsOn) {
     EXPECT_EQ(page.texts.at(printed), "Paid [12/31/2026] No. 05000");
     host.Set(start, 120);
 
-    host.Set(imprint, "<C5> and <C>");  // two counters: the text before stays
-    PutPaper("cheque");
-    EXPECT_EQ(host.ScanAll().at(0).texts.at(printed), "Paid [12/31/2026] No. 00120");
     testclock::Restore();
 
     constexpr int backslashes = 1838, asYen = 2;
@@ -274,7 +281,7 @@ TEST_F(Plover, NoTwoChequesHaveOneNumberWhateverEndsAPage) {
               std::stoi(printed.back()));  // for the next program, while this one runs
 }
 
-// Settings change after the text was typed, and files bring any text.
+// Settings change after the text was typed, and applications and files bring any text.
 TEST_F(Plover, WhatCantBePrintedIsSaidBeforePaperMoves) {
     constexpr int imprint = 1411, font = 4200, prints = 4204, tooLong = -4769, wrong = -4768;
     PutPaper("cheque*2");
@@ -284,10 +291,14 @@ TEST_F(Plover, WhatCantBePrintedIsSaidBeforePaperMoves) {
     host.Set(font, "Standard");
     EXPECT_TRUE(host.ScanAll().empty());
     EXPECT_EQ(host.end, tooLong);
-    for (const auto& [text, fault] : {std::pair(std::string(60, 'x') + "<C9>", tooLong), {"5 €", wrong}}) {
-        host.Load({{"EndorserString", text}, {"EndorserPrintType", "1"}});
-        EXPECT_TRUE(host.ScanAll().empty());
-        EXPECT_EQ(host.end, fault) << text;
+    for (const auto& [text, fault] :
+         {std::pair(std::string(60, 'x') + "<C9>", tooLong), {"5 €", wrong}, {"<C5> and <C>", wrong}}) {
+        for (const bool isFile : {false, true}) {
+            host.Set(imprint, "Invoice 2027");
+            isFile ? host.Load({{"EndorserString", text}}) : host.Set(imprint, text.c_str());
+            EXPECT_TRUE(host.ScanAll().empty());
+            EXPECT_EQ(host.end, fault) << text << isFile;
+        }
     }
     EXPECT_EQ(scanner->SheetsLeft(), 2u);
 }
