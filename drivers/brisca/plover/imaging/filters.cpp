@@ -62,8 +62,8 @@ std::array<DWORD, 256> CountInk(const PageInWork& page) {
         const std::uint8_t* row = image.Row(y);
         for (int x = left; x < image.width - left; x += step) {
             const std::uint8_t* dot = row + x * image.bits / 8;
-            const int light = (dot[0] + 2 * dot[1] + dot[2]) / 4;
-            ++histogram[static_cast<std::size_t>(image.bits == 8 ? *dot : 255 - light)];
+            const int ink = image.bits == 8 ? *dot : 255 - (dot[0] + 2 * dot[1] + dot[2]) / 4;
+            ++histogram[static_cast<std::size_t>(ink)];
         }
     }
     return histogram;
