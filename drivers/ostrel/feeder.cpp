@@ -3,6 +3,11 @@
 #include "kit/module/catch_error.h"
 #include "platform/system/time.h"
 
+static std::uint32_t NumberBehind(std::uint32_t number) {
+    constexpr std::uint32_t numbers = 1'000'000'000;
+    return (number + 1) % numbers;
+}
+
 // The first answer may be that it has been switched on, or that it sleeps: it says what it is all the same.
 void OstrelFeederC::Inquire(SDKCmdC& identity, std::size_t length) {
     const int report = CatchError([&] { device_.SendCmd(ostrel::TestUnitReadyCDB()); });
@@ -96,7 +101,10 @@ void OstrelFeederC::CountLostSheet() {
 }
 
 void OstrelFeederC::CountSheet(std::uint32_t number) {
-    constexpr std::uint32_t numbers = 1'000'000'000;
-    nextSheet_ = (number + 1) % numbers;
-    if (Scan().IsSheetStart() && Prints()) Numbers().Use(nextSheet_);
+    nextSheet_ = NumberBehind(number);
+    if (Scan().IsSheetStart()) CountPrinted(number);
+}
+
+void OstrelFeederC::CountPrinted(std::uint32_t number) {
+    if (Prints()) Numbers().Use(NumberBehind(number));
 }

@@ -73,6 +73,11 @@ void OstrelScanner::OverlapUnder(int sensors) {
     overlap_ = sensors;
 }
 
+void OstrelScanner::FeedAhead(int sheets) {
+    const auto lock = Lock();
+    ahead_ = sheets;
+}
+
 void OstrelScanner::FoldCorner(int page) {
     const auto lock = Lock();
     foldedPage_ = fed_ + page;

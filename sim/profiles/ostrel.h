@@ -30,7 +30,8 @@ class OstrelScanner : public Scanner {
     void CoolDown(int seconds);  // so long its lamps aren't warm enough to scan
     void OverlapUnder(
         int sensors);  // where sheets that are fed together lie on one another: 4 left, 2 middle, 1 right
-    void FoldCorner(int page);  // the page-th one that is fed from now on
+    void FoldCorner(int page);   // the page-th one that is fed from now on
+    void FeedAhead(int sheets);  // while one is read, as long as the transport runs
 
     std::vector<std::string> Printed() const override;  // by the imprinter, a line for each sheet
     std::vector<std::uint8_t> Configuration() const;
@@ -183,7 +184,7 @@ class OstrelScanner : public Scanner {
 
     // How the paper lies
     int overlap_ = 7;
-    int fed_ = 0, foldedPage_ = 0;
+    int fed_ = 0, foldedPage_ = 0, ahead_ = 0;
     std::vector<std::string> printed_;
 };
 

@@ -369,7 +369,10 @@ void OstrelScanner::GiveHeader(Command& command) {
         isCalibrating_ = static_cast<std::int32_t>(calibratesUntil_ - GetTickCount()) > 0;
         throw isCalibrating_ ? noImage : noMore;
     }
-    if (images_.empty()) DrawIn();
+    if (images_.empty()) {
+        DrawIn();
+        for (int sheet = 0; sheet < ahead_ && runs_ && sheetsLeft_ > 0 && HasSheet(); ++sheet) DrawIn();
+    }
     if (report_) throw *std::exchange(report_, std::nullopt);
     Image& image = images_.front();
     if (image.draw) std::exchange(image.draw, {})(image);

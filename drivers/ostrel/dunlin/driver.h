@@ -67,6 +67,7 @@ class DunlinDriverC final : public OstrelFeederC {
     void SendWindowTags() override;
     void DevReadNext(SDKMsgPtr& data) override;
     void DevEndWindow() override;
+    void DevEndBatch() override;
 
     std::string ReadOperatorLog();          // operator_log.cpp
     const char* GetCalibration() override;  // calibration.cpp

@@ -3,8 +3,10 @@
 #include <array>
 
 #include "drivers/ostrel/dunlin/driver.h"
+#include "kit/module/catch_error.h"
 #include "kit/scan/page_repair.h"
 #include "platform/system/text.h"
+#include "platform/system/time.h"
 
 using namespace dunlin;
 
@@ -104,6 +106,25 @@ void DunlinDriverC::LookForFault(const ImageHeader& header) {
 void DunlinDriverC::EndOfJob(int code) {
     const int fault = std::exchange(fault_, {}).error;
     OstrelFeederC::EndOfJob(fault ? fault : code);
+}
+
+// Who cancels hears nothing of the sheets that were fed ahead, but they have their numbers.
+void DunlinDriverC::DevEndBatch() {
+    OstrelFeederC::DevEndBatch();
+    if (!Scan().IsCancelled() || !Prints()) return;
+    constexpr int longest = 2000, pause = 50;  // milliseconds
+    const TimeoutScope brief(device_, farewellTimeout);
+    ImageHeader header;
+    const ReadCDB next(imageHeaders, static_cast<int>(header.GetLength()));
+    for (const Deadline deadline(longest); !deadline.Passed();) {
+        const int code = CatchError([&] { device_.SendCmdReadBlock(next, header); });
+        if (code == 0)
+            CountPrinted(header.SequentialCounter);
+        else if (code == error::NoPage)
+            Sleep(pause);  // until the transport has run out
+        else
+            return;
+    }
 }
 
 // Where each sheet is a job of its own, the last one's fault is told instead of feeding another.

@@ -10,7 +10,7 @@ using namespace godwit;
 
 namespace {
 
-bool IsBack(const ImageHeader& header) {
+bool IsBack(const auto& header) {
     return (header.ImageID & 7) == RawWindow::Back;
 }
 
@@ -184,6 +184,7 @@ void GodwitDriverC::DevEndBatch() {
         for (const Deadline deadline(longest); !deadline.Passed();) {
             device_.SendCmdReadBlock(ReadCDB(imageHeaders, static_cast<int>(header.GetLength())), header);
             if (header.Size == 0) return;
+            if (!IsBack(header)) CountPrinted(Number("ImprinterInitialValue"));
         }
     });
 }

@@ -226,6 +226,21 @@ class OstrelScans : public testing::Test {
         for (const char* number : {"07", "08", "09", "10", "11"})
             expected.push_back(std::string("Batch 000") + number + " 2004-05-25");
         EXPECT_EQ(Printed(), expected);
+
+        // Who cancels leaves sheets that were fed ahead, with their numbers.
+        host->Set(tag::ScanAhead, 1);
+        scanner->FeedAhead(3);
+        PutPaper("letter*6");
+        DeliveredPage page;
+        EXPECT_TRUE(host->Scan(page)) << host->ErrorText(host->end);
+        host->driver.Send(message::Flush);
+        scanner->FeedAhead(0);
+        host->Set(tag::ScanAhead, 0);
+        PutPaper("letter");
+        EXPECT_THAT(host->ScanAll(), testing::SizeIs(1)) << host->ErrorText(host->end);
+        const std::vector<std::string> lines = Printed();
+        EXPECT_GT(lines.back(), lines[lines.size() - 2]);
+        EXPECT_GE(lines.size(), expected.size() + 5);
     }
 
     // No sheet is fed for it.
