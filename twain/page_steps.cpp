@@ -272,10 +272,8 @@ Pixels FinishPage(ScanSettings& page, Pixels scanned) {
     ChangeColours(picture, page.tones[0], page.matching);
     ChangeEachColour(picture, std::span(page.tones).last<3>());
     if (page.mirror) Mirror(picture);
-    const bool isInverted = page.invert && page.type != PalettePage;
-    if (page.invert && !isInverted) Invert(picture.pixels);  // the colours, not their numbers
     Pixels pixels = Reduce(std::move(picture), page);
-    if (isInverted) Invert(pixels);
+    if (page.invert && page.type != PalettePage) Invert(pixels);  // whose numbers are no levels
     return pixels;
 }
 

@@ -627,27 +627,31 @@ TEST_F(TwainSource, TellsAnotherApplicationThatItIsTaken) {
     EXPECT_EQ(another.Condition(), TWCC_MAXCONNECTIONS);
 }
 
-// One application's way to count black doesn't turn the pages of the next one into negatives.
+// One application's way to count black turns no page into a negative, neither its own nor the next one's.
 TEST_F(TwainSource, CountsBlackAsItsApplicationDoes) {
-    const auto scan = [&] {
-        scanner->PutPaper("form");
-        EXPECT_TRUE(application.Enable(true));
-        ClickControl(GetDlgItem(FindWindow(nullptr, "Scan with OSTREL"), IDOK));
-        EXPECT_EQ(application.WaitForSource(), MSG_XFERREADY);
-        const Page page = TakeBitmap();
-        application.EndTransfer();
-        application.Disable();
-        return page;
+    const std::function<Page()> bitmap = [&] { return TakeBitmap(); }, strips = [&] { return TakeStrips(); };
+    const auto scan = [&](const auto& take) {
+        scanner->PutPaper("photo");
+        return ScanBatch(take, true).front();
     };
-    ChooseSmallPage(TWPT_GRAY);
-    const Page usual = scan();
-    ASSERT_TRUE(application.SetNumber(ICAP_PIXELFLAVOR, TWPF_VANILLA));
-    const Page turned = scan();
-    EXPECT_FALSE(turned.pixels == usual.pixels);
-    EXPECT_EQ(turned.levelOfZero, 255);  // who shows it by its colours sees the same page
-    application.Close();
-    ASSERT_TRUE(application.Open());
-    EXPECT_TRUE(scan() == usual);
+    const auto turned = [](Bytes levels) {
+        for (std::uint8_t& level : levels) level = ~level;
+        return levels;
+    };
+    for (const int pixels : {TWPT_BW, TWPT_GRAY, TWPT_RGB, TWPT_PALETTE}) {
+        SCOPED_TRACE(pixels);
+        ChooseSmallPage(pixels);
+        const Page usual = scan(bitmap), usualStrips = scan(strips);
+        ASSERT_TRUE(application.SetNumber(ICAP_PIXELFLAVOR, TWPF_VANILLA));
+        const Page vanilla = scan(bitmap);
+        const bool hasLevels = pixels != TWPT_PALETTE, isGrey = hasLevels && pixels != TWPT_RGB;
+        EXPECT_TRUE(vanilla.pixels == (isGrey ? turned(usual.pixels) : usual.pixels));
+        EXPECT_EQ(vanilla.levelOfZero, isGrey ? 255 : usual.levelOfZero);
+        EXPECT_TRUE(scan(strips).pixels == (hasLevels ? turned(usualStrips.pixels) : usualStrips.pixels));
+        application.Close();
+        ASSERT_TRUE(application.Open());
+        EXPECT_TRUE(scan(bitmap) == usual);
+    }
 }
 
 // The feeder takes sheets in its middle, the glass in its corner, whatever is chosen first.
@@ -1118,7 +1122,6 @@ TEST_F(TwainSource, ShowsSettingsInThePicture) {
         {"lightness", 0x9209, TWTY_FIX32, 20, 0, 1},
         {"sharpen", 0x9198, TWTY_UINT16, 3, 0, 0},
         {"descreen", 0x9199, TWTY_UINT16, 2, 0, 0},
-        {"flavor", ICAP_PIXELFLAVOR, TWTY_UINT16, 1, 0, 0},
         {"mirror", ICAP_FLIPROTATION, TWTY_UINT16, 37399, 37400, 0},
     };
     for (const auto& setting : settings) {

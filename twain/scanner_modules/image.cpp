@@ -1,6 +1,7 @@
 // "scan_n.dll": scans pages for the data source, finishes them and hands them over as bitmap, as file or strip by strip.
 #include <algorithm>
 #include <cstring>
+#include <functional>
 #include <numeric>
 #include <optional>
 #include <sstream>
@@ -225,16 +226,21 @@ Pixels ScanPage(ScanSettings& page, const EngineScanParam& parameters) {
 
 // ---- Bitmaps
 
+// Who counts white as 0 sees the same page: a bitmap tells what its numbers mean, and those of colours are fixed.
 Pixels MakeBitmap(const ScanSettings& page, const Pixels& pixels, bool isFile) {
     constexpr std::size_t fileHeader = 14, header = 40;
     const PixelRows rows{pixels.data(), static_cast<std::size_t>(page.realByte), page.realPixel,
                          page.realLine, page.bitsPixel};
     Pixels bitmap = PackDib(rows, page.xResolution, isFile);
-    if (page.bitsPixel > 8) return bitmap;
-    const std::span colours(reinterpret_cast<RGBQUAD*>(bitmap.data() + header + (isFile ? fileHeader : 0)),
+    const std::span behindHeader = std::span(bitmap).subspan(header + (isFile ? fileHeader : 0));
+    if (page.bitsPixel > 8) {
+        if (page.invert) std::ranges::transform(behindHeader, behindHeader.begin(), std::bit_not());
+        return bitmap;
+    }
+    const std::span colours(reinterpret_cast<RGBQUAD*>(behindHeader.data()),
                             std::size_t{1} << page.bitsPixel);
     if (page.type != PalettePage) {
-        if (page.invert) std::ranges::reverse(colours);  // 0 is white: it's the same page
+        if (page.invert) std::ranges::reverse(colours);
         return bitmap;
     }
     for (std::size_t i = 0; i < colours.size(); ++i) {
