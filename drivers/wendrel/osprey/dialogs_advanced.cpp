@@ -81,8 +81,8 @@ static LRESULT AdvancedExit(SDKDriverBaseC* driver, LPARAM dialog) {
 
 static LRESULT DefaultAdvancedOnce(SDKDriverBaseC* driver, LPARAM window) {
     const bool hasTwoPictures = driver->GetTagLong("WindowCountFront") == 2;
-    for (const int selected : {0, 2, -2}) {
-        if (selected != 0 && !hasTwoPictures) continue;
+    for (const int selected : {1, -1, 2, -2}) {  // what one side can't have now, the other may
+        if (std::abs(selected) == 2 && !hasTwoPictures) continue;
         const KeyValue picture(driver->GetTag(tag::Window), selected);
         SetAll(driver, ofEachPicture);
         driver->GetTag(tag::Dither).SetAscii("None");

@@ -125,6 +125,24 @@ TEST_F(OspreyUser, HalftonesHaveToBeThere) {
     EXPECT_EQ(CountPages("photo"), 1u) << host->ErrorText(host->end);
 }
 
+TEST_F(OspreyUser, DefaultIsForEachSide) {
+    constexpr int advanced = 1142, byDefault = 1670, back = -1;
+    Choose(ImageKind::Lineart, true);
+    const auto chooseHalftone = [&] {
+        host->Set(tag::Window, back);
+        host->Set(tag::Dither, "Error Diffusion");
+    };
+    chooseHalftone();
+    host->Set(gamma, 7);
+    host->Set(tag::Window, 0);
+    Open([&](HWND dialog) {
+        OpenInner(dialog, advanced, [&](HWND inner) { Click(inner, byDefault); });
+        Click(dialog, IDOK);
+    });
+    chooseHalftone();
+    EXPECT_EQ(host->Get(gamma), 0);
+}
+
 // ---- Presets
 
 TEST_F(OspreyUser, PresetsAreKept) {
