@@ -642,6 +642,7 @@ TEST_F(Engines, MixColoursAsTheCallerWants) {
     Bytes mixed = Scan(page);
     for (std::size_t i = 0; i < mixed.size(); i += 3) std::swap(mixed[i], mixed[i + 1]);
     EXPECT_TRUE(mixed == plain);
+    Load(models[0]);  // the next program wants none
     page.ExtScanParam = 0;
     EXPECT_TRUE(Scan(page) == plain);
 }

@@ -26,6 +26,7 @@ void Shrew::InitializeDriver() {
 
 void Shrew::TerminateDriver() {
     calls.LeaveStack();
+    calls.Unlocked([&] { StopMixing(); });
     device.Forget();
 }
 

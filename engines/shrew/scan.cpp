@@ -12,6 +12,7 @@
 namespace {
 
 enum Errors { TooMuchWanted = 151, WarmingUp = engine::ScannerIsWarmingUp, LampFault = 251 };
+constexpr int colourMatrix = 0x83;
 constexpr std::size_t longestRead = 65535;
 
 }  // namespace
@@ -50,16 +51,14 @@ void Shrew::LimitResolution() {
     isAsWanted_ = xResolution_ == wantedX && yResolution_ == wantedY;
 }
 
-// Nine coefficients with a common divisor, which each row adds up to; and one of eight codes. The scanner keeps the
-// coefficients, so the next page without them needs the usual ones.
+// Nine coefficients with a common divisor, which each row adds up to; and one of eight codes.
 void Shrew::SendColourTables() {
-    constexpr int colourMatrix = 0x83, colourCode = 0x84;
+    constexpr int colourCode = 0x84;
     constexpr std::uint8_t codes[] = {0, 11, 91, 171, 251, 159, 167, 181};
     constexpr std::size_t divisorAt = 5;
     const auto number = [&](std::size_t at) {
         return static_cast<std::int16_t>(page_.own[at] | page_.own[at + 1] << 8);
     };
-    constexpr std::array<int, 9> asSeen{oneInMatrix, 0, 0, 0, oneInMatrix, 0, 0, 0, oneInMatrix};
     if (page_.ExtScanParam & engine::ext::HasMatrix && scanner_.Ex3_Table3x3) {
         const int divisor = number(divisorAt);
         std::array<int, 9> coefficients{};
@@ -75,11 +74,18 @@ void Shrew::SendColourTables() {
         }
         if (isWhole) device.Send(colourMatrix, MatrixBytes(coefficients));
         mixesColours_ |= isWhole;
-    } else if (std::exchange(mixesColours_, false)) {
-        device.Send(colourMatrix, MatrixBytes(asSeen));
+    } else {
+        StopMixing();
     }
     if (page_.ExtScanParam & engine::ext::HasCode && scanner_.Ex3_Filter1x3)
         device.Send(colourCode, {codes[page_.own[0] % std::size(codes)]});
+}
+
+// The scanner keeps the coefficients, and the next page may be another program's.
+void Shrew::StopMixing() {
+    constexpr std::array<int, 9> asSeen{oneInMatrix, 0, 0, 0, oneInMatrix, 0, 0, 0, oneInMatrix};
+    if (mixesColours_) device.Send(colourMatrix, MatrixBytes(asSeen));
+    mixesColours_ = false;
 }
 
 void Shrew::CheckLamp() {
@@ -261,5 +267,6 @@ void Shrew::EndSheet() {
     if (!IsFromFeeder()) calls.LeaveStack();
     const ShrewDevice::Brief brief;
     device.Run(scsi::ReleaseUnitCDB());
+    StopMixing();
     if (IsFromFeeder()) calls.TryToLeaveStack([&] { HasPaper(); });
 }

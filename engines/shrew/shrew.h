@@ -52,6 +52,7 @@ class Shrew {
     void Inquire();
     void CheckLamp();
     void SendColourTables();
+    void StopMixing();
     void LimitResolution();
     void SendWindow();
     void FillWindow(engine::WindowData& window) const;
