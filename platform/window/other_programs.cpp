@@ -282,25 +282,29 @@ std::vector<pid_t> OtherPrograms() {
 
 }  // namespace
 
+static bool Offer() try {
+    static const std::string name = std::to_string(getpid());
+    const std::string unready = "." + name;  // nobody may take it for a dead one before it listens
+    const SocketAddress address(unready);
+    const int listener = socket(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC, 0);
+    unlinkat(address.folder, unready.c_str(), 0);
+    if (bind(listener, address.get(), sizeof(address.address)) != 0 || listen(listener, SOMAXCONN) != 0 ||
+        renameat(address.folder, unready.c_str(), address.folder, name.c_str()) != 0) {
+        close(listener);
+        return false;
+    }
+    std::thread(Listen, listener).detach();
+    std::atexit([] {
+        const bool isForked = name != std::to_string(getpid());
+        if (!isForked) unlink((SocketFolder() + "/" + name).c_str());
+    });
+    return true;
+} catch (const std::exception&) {
+    return false;  // without a root folder there are no others, but a window that says so
+}
+
 void OfferWindows() {
-    static const bool offered = [] {
-        static const std::string name = std::to_string(getpid());
-        const std::string unready = "." + name;  // nobody may take it for a dead one before it listens
-        const SocketAddress address(unready);
-        const int listener = socket(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC, 0);
-        unlinkat(address.folder, unready.c_str(), 0);
-        if (bind(listener, address.get(), sizeof(address.address)) != 0 || listen(listener, SOMAXCONN) != 0 ||
-            renameat(address.folder, unready.c_str(), address.folder, name.c_str()) != 0) {
-            close(listener);
-            return false;
-        }
-        std::thread(Listen, listener).detach();
-        std::atexit([] {
-            const bool isForked = name != std::to_string(getpid());
-            if (!isForked) unlink((SocketFolder() + "/" + name).c_str());
-        });
-        return true;
-    }();
+    static const bool offered = Offer();
     static_cast<void>(offered);
 }
 

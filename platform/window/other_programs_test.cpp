@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 #include <signal.h>
 
+#include <cstdlib>
+
 #include "platform/system/errors.h"
 #include "platform/system/processes.h"
 #include "platform/system/sync.h"
@@ -70,6 +72,16 @@ TEST(OtherPrograms, AreFoundCalledAndClosed) {
     EXPECT_EQ(FindWindow("GuidanceWindow", nullptr), 0u);
     CloseHandle(other.hThread);
     CloseHandle(other.hProcess);
+}
+
+// It is said in a window.
+TEST(OtherPrograms, AreNobodysWhoHasNoRootFolder) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const auto open = [] {
+        setenv("SCANNING_ROOT", "/proc/none", 1);
+        std::exit(CreateWindow("STATIC", "", WS_POPUP, 0, 0, 10, 10, 0, 0, 0, nullptr) ? 0 : 1);
+    };
+    EXPECT_EXIT(open(), testing::ExitedWithCode(0), "");
 }
 
 }  // namespace
