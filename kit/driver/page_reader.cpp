@@ -105,8 +105,8 @@ bool PageReader::SearchOn(Search& search) {
 bool PageReader::SearchBehindScan(const Search& search) {
     if (search.leftOut && !MayFeedNext()) ReportNoPage();
     if (search.hasBegun && !search.leftOut) return false;
-    const bool hasNothingElse = search.ask == Ask::NextPage && driver_.Scan().IsFlatbed();
-    if (hasNothingElse) ReportNoPage();  // what lies there has been scanned
+    const bool isGlassAlone = driver_.GetTagLong(tag::ScanType) == scan_type::Flatbed;
+    if (search.ask == Ask::NextPage && isGlassAlone) ReportNoPage();  // what lies there has been scanned
     return true;
 }
 

@@ -492,6 +492,21 @@ TEST_F(Stack, HasOnePageOfWhatLiesOnTheGlass) {
     }
 }
 
+// The next sheets may have come into the feeder meanwhile.
+TEST_F(Stack, FollowsAPageThatCameFromTheGlassByItself) {
+    constexpr LONG automatic = 0, hasGlass = 2;
+    Start();
+    host->Set(tag::ScanType, automatic);
+    if (host->Get(tag::ScanType) != automatic || !(host->Get(tag::Feeder) & hasGlass)) return;
+    ::Refill(*scanner, "");
+    DeliveredPage page;
+    ASSERT_TRUE(host->Scan(page)) << host->ErrorText(host->end);
+    EXPECT_FALSE(host->ScanNext(page));
+    ASSERT_TRUE(host->Scan(page)) << host->ErrorText(host->end);
+    Refill(sheets);
+    EXPECT_TRUE(host->ScanNext(page)) << host->ErrorText(host->end);
+}
+
 // Scanners mirror what goes by under them, and that may be the page's side.
 TEST_F(Stack, IsMirroredFromLeftToRightWhicheverEdgeGoesFirst) {
     const std::string& setting = sample.mirror;
