@@ -476,7 +476,7 @@ TEST_F(Engine, KeepsWholeSheetsAlsoWithoutBlankSides) {
     brisca->UnplugAfter(2'000'000);  // in the second sheet
     application.ScanToTheEnd();
     EXPECT_EQ(application.pages.size(), 2u);
-    EXPECT_THAT(application.error, HasSubstr("Scan again the sheets behind it."));
+    EXPECT_THAT(application.error, HasSubstr("Scan the sheets after it again."));
 }
 
 TEST_F(Engine, LooksAtTheFolderBeforeItTakesPaper) {

@@ -61,11 +61,12 @@ std::string MakeUniqueFileName(const std::string& folder) {
     static std::atomic<unsigned> counter = 0;
     const std::string start = LinuxPath(folder) + "/qpg";
     std::string name;
+    std::error_code unreachable;  // told by who makes the file
     do {
         char number[17];
         std::snprintf(number, sizeof(number), "%04x%04x%08x", run & 0x7FFF, run >> 16 & 0x7FFF, ++counter);
         name = start + number + ".tif";
-    } while (std::filesystem::exists(name));
+    } while (std::filesystem::exists(name, unreachable));
     WriteDebugOutput("Unique file name:" + name);
     return name;
 }

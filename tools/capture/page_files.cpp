@@ -8,12 +8,13 @@
 namespace fs = std::filesystem;
 
 void PageFiles::Open(IWkEngine& engine) const {
-    fs::create_directories(folder_);
+    const bool isNew = fs::create_directories(folder_);
     const BStr name(SystemPath(fs::absolute(folder_).string()));
-    std::error_code isMissing;
-    if (!fs::equivalent(folder_, LinuxPath(name.Text()),
-                        isMissing))  // not every name can be told to the engine
+    std::error_code isMissing;  // not every name can be told to the engine
+    if (!fs::equivalent(folder_, LinuxPath(name.Text()), isMissing)) {
+        if (isNew) fs::remove(folder_, isMissing);
         throw fs::filesystem_error("", folder_, std::make_error_code(std::errc::invalid_argument));
+    }
     Check(engine.put_OutputDirectory(name));
 }
 
