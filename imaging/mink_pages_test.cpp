@@ -36,6 +36,7 @@ TEST(Mink, StraightensAndCropsPages) {
         {"receipt", {.width = 3, .height = 11, .skew = 17.3}, 200, 1, true},
         {"noise", {.skew = 1.7, .noise = 30}, 200, 8},
         {"coarse", {.skew = 0.7}, 100, 8},
+        {"backing above the level", {.skew = -1.2, .backing = 0.6}, 150, 8},
     };
     for (const PageCase& c : cases) {
         SCOPED_TRACE(c.name);

@@ -46,14 +46,15 @@ Page Cut(const Page& page, std::int64_t left, std::int64_t top, int width, int h
     return part;
 }
 
-void Crop(Page& page, ZELK_IMG_PRM& parameters, SearchImage& search) {
+void Crop(Page& page, ZELK_IMG_PRM& parameters, PaperSearch& search) {
     PagePoints points{{parameters.cropTopX, parameters.cropTopY},
                       {parameters.cropBtmX, parameters.cropBtmY},
                       {parameters.cropLftX, parameters.cropLftY},
                       {parameters.cropRitX, parameters.cropRitY}};
-    if (parameters.crop != 2)
+    if (parameters.crop != 2) {
+        if (!search.paper && !search.image) search.paper = FindOutlinedPaper(page);
         points = LeaveOutHalfDots(LocatePaper(page, search, parameters.blackLevel), page);
-    search.reset();
+    }
 
     const auto distance = [](LONG a, LONG b, int most) {
         return static_cast<int>(std::min<std::int64_t>(std::abs(std::int64_t{b} - a) + 1, most));

@@ -4,6 +4,7 @@
 #include <array>
 
 #include "imaging/bits.h"
+#include "imaging/page_search.h"
 #include "imaging/row_bands.h"
 
 namespace {
@@ -141,20 +142,31 @@ PagePoints FindPoints(const Page& page) {
     return points;
 }
 
-PagePoints LocatePaper(const Page& page, const SearchImage& search, BYTE blackLevel) {
-    if (!search) {
-        const int step = page.bits == 1 ? 1 : 2;
-        SearchImage found = FindDark(page, blackLevel, step);
-        BlackenShortRuns(*found);
-        return step == 1 ? FindPoints(*found) : LocatePaper(page, found, blackLevel);
+std::optional<TurnedArea> FindOutlinedPaper(const Page& page) {
+    constexpr int luminanceFirst = 2;
+    if (page.bits < 8 || page.order == luminanceFirst) return std::nullopt;
+    return FindPage(page.AsRows(), page.dpiX, false);
+}
+
+PagePoints LocatePaper(const Page& page, const PaperSearch& search, BYTE blackLevel) {
+    if (search.paper) {
+        const RECT bounds = BoundsOf(*search.paper, page.AsRows());
+        const LONG right = bounds.right - 1, bottom = bounds.bottom - 1;
+        return {{bounds.left, bounds.top}, {right, bottom}, {bounds.left, bottom}, {right, bounds.top}};
     }
-    PagePoints points = FindPoints(*search);
+    if (!search.image) {
+        const int step = page.bits == 1 ? 1 : 2;
+        Page found = FindDark(page, blackLevel, step);
+        BlackenShortRuns(found);
+        return step == 1 ? FindPoints(found) : LocatePaper(page, {.image = std::move(found)}, blackLevel);
+    }
+    PagePoints points = FindPoints(*search.image);
     for (POINT* point : {&points.top, &points.bottom, &points.left, &points.right}) {
         point->x *= 2;
         point->y *= 2;
     }
     // Paper that reaches the end of the half reaches the end of the page.
-    if (points.right.x == 2 * (search->width - 1)) points.right.x = page.width - 1;
-    if (points.bottom.y == 2 * (search->height - 1)) points.bottom.y = page.height - 1;
+    if (points.right.x == 2 * (search.image->width - 1)) points.right.x = page.width - 1;
+    if (points.bottom.y == 2 * (search.image->height - 1)) points.bottom.y = page.height - 1;
     return points;
 }

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "imaging/mink/page.h"
+#include "imaging/turn_upright.h"
 
 // A 1-bit page, black where `page` is at most `level`; of the first of each `step` pixels and rows (1 or 2).
 Page FindDark(const Page& page, BYTE level, int step);
@@ -24,8 +25,13 @@ struct PagePoints {
 // The topmost, lowest, leftmost and rightmost white pixel; the corners when there is none.
 PagePoints FindPoints(const Page& page);
 
-// What the edges are looked for in: a 1-bit picture of half the page's size.
-using SearchImage = std::optional<Page>;
+// Where the paper lies on a page, or what its edges are looked for in.
+struct PaperSearch {
+    std::optional<TurnedArea> paper{};  // from its outline: light beside it and soft edges are none of it
+    std::optional<Page> image{};        // else a 1-bit picture of half the page's size
+};
 
-// The points of the paper in `page`, from the search image when there is one.
-PagePoints LocatePaper(const Page& page, const SearchImage& search, BYTE blackLevel);
+std::optional<TurnedArea> FindOutlinedPaper(const Page& page);
+
+// The points of the paper in `page`, from the search when there is one.
+PagePoints LocatePaper(const Page& page, const PaperSearch& search, BYTE blackLevel);

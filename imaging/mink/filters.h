@@ -5,8 +5,8 @@
 #include "imaging/mink/edges.h"
 #include "imaging/tones.h"
 
-void Deskew(Page& page, ZELK_IMG_PRM& parameters, SearchImage& search);  // leaves it for cropping
-void Crop(Page& page, ZELK_IMG_PRM& parameters, SearchImage& search);
+void Deskew(Page& page, ZELK_IMG_PRM& parameters, PaperSearch& search);  // leaves it for cropping
+void Crop(Page& page, ZELK_IMG_PRM& parameters, PaperSearch& search);
 void RemoveBorder(Page& page, const ZELK_IMG_PRM& parameters);
 void WhitenPaper(Page& page);
 void AdjustTones(Page& page, const ZELK_IMG_PRM& parameters);

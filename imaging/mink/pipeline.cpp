@@ -77,7 +77,7 @@ void ChangePage(ZELK_IMG_INF& image, const std::function<void(Page& page)>& chan
 }
 
 void AlignPage(Page& page, ZELK_IMG_PRM& parameters) {
-    SearchImage search;
+    PaperSearch search;
     if (parameters.deskew) Deskew(page, parameters, search);
     if (parameters.crop) Crop(page, parameters, search);
 }
