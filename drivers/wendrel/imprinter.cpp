@@ -45,7 +45,7 @@ void WendrelDriverC::BeginImprint() {
 
 void WendrelDriverC::CountImprint() {
     imprint_.next += static_cast<int>(GetTagLong("ImprinterStep"));
-    ExpectSheet(run_.sheetsLeft != 0 && !IsHandFed());
+    ExpectSheet(run_.sheetsLeft != 0);
 }
 
 // One that comes has its number before anybody hears of it.

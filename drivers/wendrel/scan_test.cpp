@@ -123,7 +123,8 @@ TEST_P(HandFed, NobodyWaitsAnyLongerOnceTheScanIsCancelled) {
     host->driver.Send(message::SetLong, tag::YieldProcedure, LPARAM{0});
     EXPECT_EQ(CountPages("letter"), 1u) << host->ErrorText(host->end);
 }
-INSTANTIATE_TEST_SUITE_P(Scanners, HandFed, testing::Values("MWF 3577", "watched by the driver"));
+INSTANTIATE_TEST_SUITE_P(Scanners, HandFed,
+                         testing::Values("MWF 3577", "watched by the driver", "DT-L3171"));
 
 // ---- Imprinter
 
@@ -158,6 +159,20 @@ TEST_F(WendrelScan, TheImprintBeginsAnewBehindItsLastNumber) {
     EXPECT_EQ(CountPages("letter*2"), 2u) << host->ErrorText(host->end);
     EXPECT_THAT(scanner->Printed(),
                 ElementsAre("behind: 9999999", "behind: 0000000", "behind: 0000001", "behind: 0000002"));
+}
+
+// The next one may have been printed on before anybody hears of a fault.
+TEST_F(WendrelScan, NoSheetFedByHandHasAnothersNumber) {
+    Begin("DT-L3171");
+    host->Set(tag::ManualFeed, 1);
+    host->Set(tag::ManualTimeout, 1);
+    host->Set(tag::ScanAhead, 1);
+    host->Set(setting::ImprintText, "#");
+    host->Load({{"ImprinterAutoIncrement", "0"}});
+    scanner->AnswerWith(0x28, {4, 0x80, 0x01}, 1, 1);
+    EXPECT_EQ(CountPages("letter*2"), 0u);
+    EXPECT_EQ(CountPages("letter"), 1u) << host->ErrorText(host->end);
+    EXPECT_THAT(scanner->Printed(), ElementsAre(HasSubstr(" 1"), HasSubstr(" 2"), HasSubstr(" 3")));
 }
 
 TEST_F(WendrelScan, OneOfTwoImprintersPrints) {
