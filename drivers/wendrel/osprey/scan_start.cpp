@@ -21,9 +21,7 @@ void OspreyDriverC::OnStackStart() {
 void OspreyDriverC::PrepareScan() {
     if (const int code = GetRehearsedError()) throw code;
     WendrelDriverC::PrepareScan();
-    // Who wants both sides as one page gets them one by one where that can't be.
-    SDKTagBaseC& joined = GetTagByName("DoubleExposure");
-    if (joined.GetCellLong() && !joined.IsEnabled()) GetTag(tag::ScanType).SetLong(0, scan_type::Duplex);
+    if (IsOn("MyScanType")) GetTag(tag::ScanType).SetLong(0, scan_type::Duplex);
     FindOwnCurves();
     CheckSettings();
     plan_ = Device().IsNoDevice() ? ScanPlan{} : MakePlan();  // demo pages stay as they are
