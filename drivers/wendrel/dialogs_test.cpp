@@ -115,14 +115,18 @@ TEST_F(WendrelDialogs, TheScannersCounterCanBeSet) {
 }
 
 TEST_F(WendrelDialogs, ToneAreasAreEditedWithoutThePage) {
-    constexpr int areas = 1036, countInFront = 1080, edit = 1083, left = 1207;
+    constexpr int areas = 1036, countInFront = 1080, edit = 1083, left = 1207, halftone = 1084;
     Start("DT-L3171");
     Choose(sim::ImageKind::Lineart, false);
     Open([&](HWND dialog) {
         OpenInner(dialog, areas, [&](HWND list) {
             EXPECT_FALSE(IsWindowEnabled(Inner(list, edit))) << "none is used";
             DialogUser::Choose(list, countInFront, "1");
-            OpenInner(list, edit, [&](HWND area) { Type(area, left, "1"); });
+            OpenInner(list, edit, [&](HWND area) {
+                Type(area, left, "1");
+                PressKey(Inner(area, halftone), VK_END);
+                EXPECT_EQ(Text(area, halftone), "Error Diffusion") << "the scanner's own can't be had there";
+            });
         });
         Click(dialog, IDOK);
     });

@@ -80,8 +80,19 @@ bool CanSeparate(SDKTagBaseC& tag) {
 bool IsBitonalByHand(SDKTagBaseC& tag) {
     return IsBitonal(tag) && !IsOn<"BrightnessAuto">(tag);
 }
-bool CanHaveParts(SDKTagBaseC& tag) {
-    return IsBitonalByHand(tag) && !IsOn<"Crop">(tag) && !IsOn<"AutomaticSeparation">(tag);
+
+// The scanner alone knows a pattern of the user's own, and the host makes the areas.
+constexpr std::string_view ownPattern = "User Downloaded";
+SDKChoiceBaseC Halftones(SDKTagBaseC& tag) {
+    if (!IsOn<"SubWindow">(tag)) return StandardChoice(tag);
+    std::vector<SDKAsciiChoiceItemC> items;
+    for (const std::string& name : tag.GetDriver().GetCapabilities().dithers)
+        if (name != ownPattern) items.push_back({name, static_cast<LONG>(items.size()) + 1, 0});
+    return TextList(std::move(items));
+}
+bool CanHaveAreas(SDKTagBaseC& tag) {
+    return IsBitonalByHand(tag) && !IsOn<"Crop">(tag) && !IsOn<"AutomaticSeparation">(tag) &&
+           tag.Other("Dither").GetAscii() != ownPattern;
 }
 
 // ---- Deskewing: 1 as it is, 3 with smooth edges
@@ -216,8 +227,8 @@ std::span<const Setting> BitternSettings() {
          .store = StoreAreaCount<1>, .viewOf = {"SubWindowCount"}},
         {.name = "SubWindowCountB", .choice = Range(0, 3), .readOnly = Never, .saved = false, .fetch = FetchAreaCount<-1>,
          .store = StoreAreaCount<-1>, .viewOf = {"SubWindowCount"}},
-        {.name = "SubWindowEnabled", .choice = List({0, 1}), .enabled = CanHaveParts, .readOnly = Never, .saved = true},
-        {.name = "Dither", .keys = {"Window", "SubWindow"}, .enabled = IsBitonalByHand, .readOnly = IsAreaIdle},
+        {.name = "SubWindowEnabled", .choice = List({0, 1}), .enabled = CanHaveAreas, .readOnly = Never, .saved = true},
+        {.name = "Dither", .keys = {"Window", "SubWindow"}, .choice = Halftones, .enabled = IsBitonalByHand, .readOnly = IsAreaIdle},
         {.name = "DitherDownLoadEnabled", .choice = List({0, 1}), .enabled = IsBitonalByHand, .saved = true},
         {.name = "BrightnessAuto", .fallback = 0, .enabled = IsBitonal, .readOnly = Never},
         {.name = "BrightnessManual", .keys = {"Window", "SubWindow"}, .fallback = 128, .enabled = Not<IsOn<"BrightnessAuto">>,
