@@ -54,10 +54,23 @@ int PageSequence::CheckConfiguration(const SDKHandleBlock& pipe) const {
 // What comes into the folder later may be the pages of this very scan: it belongs to the next one.
 int PageSequence::OpenNextImageFile(const SDKHandleBlock& pipe) {
     if (GetLong(pipe, sparrow::ImageSource) == sparrow::FromList) return OpenFileFromList(pipe, images, true);
-    if (nextIndex_ == 0)
-        folderFiles_ =
-            ListFolder(GetText(pipe, sparrow::ImageFolder), GetLong(pipe, sparrow::IncludeSubfolders) == 1);
+    if (nextIndex_ == 0) ListImages(pipe);
     return OpenFileFromList(pipe, folderFiles_, false);
+}
+
+void PageSequence::ListImages(const SDKHandleBlock& pipe) {
+    folderFiles_ =
+        ListFolder(GetText(pipe, sparrow::ImageFolder), GetLong(pipe, sparrow::IncludeSubfolders) == 1);
+}
+
+// Others may have been put into the folder since somebody asked for the first one's settings.
+void PageSequence::LookAgain(const SDKHandleBlock& pipe) {
+    const bool isOutdated = std::exchange(isOnlyLookedAt_, false) && fileOpen_ &&
+                            GetLong(pipe, sparrow::ImageSource) == sparrow::FromFolder;
+    if (!isOutdated) return;
+    const std::string first = folderFiles_.At(nextIndex_ - 1);
+    ListImages(pipe);
+    if (folderFiles_.At(nextIndex_ - 1) != first) RestartAtFirstFile();
 }
 
 // Their turn comes unless the list changes meanwhile.
@@ -116,6 +129,7 @@ int PageSequence::ValidateTag(const SDKHandleBlock& pipe, int tag) {
     const std::size_t place = nextIndex_;
     const int answer = OpenWaitingFile(pipe, tag);
     if (answer < 0) nextIndex_ = place;
+    if (place == 0 && nextIndex_ > 0) isOnlyLookedAt_ = true;
     return answer;
 }
 
@@ -130,6 +144,7 @@ int PageSequence::OpenWaitingFile(const SDKHandleBlock& pipe, int tag) {
 }
 
 int PageSequence::StartPage(const SDKHandleBlock& pipe, int tag) {
+    LookAgain(pipe);
     if (const int fault = CheckConfiguration(pipe)) return fault;
     if (std::exchange(awaitingPage_, true)) restartPending_ = true;
     int answer = OpenWaitingFile(pipe, tag);
@@ -150,6 +165,7 @@ int PageSequence::StartPage(const SDKHandleBlock& pipe, int tag) {
 }
 
 int PageSequence::NextPage(const SDKHandleBlock& pipe) {
+    LookAgain(pipe);
     awaitingPage_ = false;
     if (const int fault = fileOpen_ ? 0 : CheckConfiguration(pipe)) return fault;
     return GoOn(pipe);

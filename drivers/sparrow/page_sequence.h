@@ -60,6 +60,8 @@ class PageSequence {
     int OpenWaitingFile(const SDKHandleBlock& pipe, int tag);
     int GoOn(const SDKHandleBlock& pipe);
     int OpenNextImageFile(const SDKHandleBlock& pipe);
+    void ListImages(const SDKHandleBlock& pipe);
+    void LookAgain(const SDKHandleBlock& pipe);
     void ReadAhead(const SDKHandleBlock& pipe);
     int OpenFileFromList(const SDKHandleBlock& pipe, const ImageList& list, bool strict);
     bool CheckSameColorFormat(const SDKHandleBlock& pipe);
@@ -78,6 +80,7 @@ class PageSequence {
     ColorFormat firstFormat_;
     bool formatKnown_ = false;
     bool fileOpen_ = false;
+    bool isOnlyLookedAt_ = false;  // the first file, and no scan has begun
     bool restartPending_ = true;  // the next validation may open a file
     bool awaitingPage_ = true;    // started, and not asked for a next page since
 };

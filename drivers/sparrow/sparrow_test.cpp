@@ -167,6 +167,24 @@ TEST_F(Sparrow, LeavesWhatComesIntoItsFolderToTheNextScan) {
     EXPECT_THAT(ScanAll(), ElementsAre(100, 200, 300));
 }
 
+TEST_F(Sparrow, ScansWhatIsInItsFolderWhenTheScanBegins) {
+    const auto file = [](int width) { return folder + "\\" + std::to_string(width) + ".tif"; };
+    for (const int width : {100, 200}) WriteImages(file(width), {{width}});
+    UseFolder();
+    const auto look = [&] {
+        LONG widest = 0;  // asked for before the scan, which opens the first image
+        host.driver.Send(message::GetChoiceLong, TagParameter(tag::ImageWidth, RangeMaximum), &widest);
+    };
+    look();
+    WriteImages(file(300), {{300}});
+    std::filesystem::remove(LinuxPath(file(200)));
+    EXPECT_THAT(ScanAll(), ElementsAre(100, 300));
+    look();
+    std::filesystem::remove(LinuxPath(file(100)));
+    EXPECT_EQ(host.ScanTo(scanned), 0);
+    EXPECT_THAT(ViewTiff(LinuxPath(scanned)).at(0).width, 300);
+}
+
 TEST_F(Sparrow, FillsBuffersOfAnySize) {
     WriteImages(folder + "\\page.tif", {{64}});
     UseFolder();
