@@ -89,6 +89,11 @@ SDKChoiceBaseC LongestSheets(SDKTagBaseC& tag) {
     return SheetLengths(shortest, longest, usual);
 }
 
+// Older versions have left a 0 in settings files.
+void StoreLongestSheet(SDKTagBaseC& tag, int element, SDKRatC millimetres) {
+    if (millimetres != SDKRatC(0)) tag.SetCellRat(element, millimetres);
+}
+
 SDKRatC FetchInches(SDKTagBaseC& tag, int) {
     return MaximumInches(tag);
 }
@@ -182,7 +187,8 @@ std::span<const Setting> FeedingSettings() {
         {.id = 5319, .name = "DFLength", .choice = List({NoCheck, AgainstChosen, AgainstPage}), .enabled = ScansFromFeeder},
         {.name = "DFMinLength", .type = TypeRational, .choice = Any(3), .fallback = LongestPage, .enabled = Not<FindsEdges>,
          .fetch = FetchShortest},
-        {.id = 5045, .name = "DFMaxLenMM", .type = TypeRational, .choice = LongestSheets, .enabled = IsOn<"DFLength">},
+        {.id = 5045, .name = "DFMaxLenMM", .type = TypeRational, .choice = LongestSheets, .enabled = IsOn<"DFLength">,
+         .store = StoreLongestSheet},
         {.name = "DFMaxLenInch", .type = TypeRational, .choice = Any(0), .fallback = InchesOfPage,
          .enabled = Is<"DFLength", AgainstChosen>, .fetch = FetchInches, .store = StoreInches, .viewOf = {"DFMaxLenMM"},
          .text = MaximumText, .setText = SetLengthText<"YResolution">},

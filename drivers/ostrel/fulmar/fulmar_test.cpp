@@ -525,6 +525,7 @@ TEST_F(Fulmar, FindsDoubleFeedsByTheirLength) {
     }
     constexpr int longestSheet = 5045;
     Rational millimetres;
+    host->Load({{"DFLength", "1"}, {"DFMaxLenMM", "0"}});  // as older versions have saved it
     host->driver.Send(message::GetRational, longestSheet, &millimetres);
     EXPECT_EQ(10 * millimetres.numerator, 2974 * millimetres.denominator) << "A4 between letters isn't two sheets.";
 }
