@@ -20,7 +20,7 @@
 
 namespace {
 
-constexpr DWORD pageSize = 4096, maxPages = 128;  // of the largest transfer: 512 KiB
+constexpr DWORD pageSize = 4096, maxPages = largestTransfer / pageSize;
 
 // Scanners take their data from the host with these; some callers leave the direction to the adapter.
 bool SendsData(BYTE operationCode) {

@@ -14,6 +14,8 @@
 #include <stop_token>
 #include <vector>
 
+inline constexpr std::size_t largestTransfer = 512 * 1024;  // that programs want with one command
+
 enum class ScsiTransfer { None, FromScanner, ToScanner };
 
 struct ScsiCommand {
@@ -47,7 +49,7 @@ class ScsiUnit {
     void Rest();
 
     // The bytes that it can move with one command, as far as its adapter tells.
-    virtual std::size_t MostAtOnce() { return SIZE_MAX; }
+    virtual std::size_t MostAtOnce() { return largestTransfer; }
 
     // Keeps other programs away for as long as somebody has the answer. Null: one of them has the scanner already.
     virtual std::shared_ptr<const void> Hold() { return std::make_shared<bool>(); }

@@ -1,7 +1,6 @@
 #include "platform/scsi/sg_unit.h"
 
 #include <fcntl.h>
-#include <linux/fs.h>
 #include <poll.h>
 #include <scsi/sg.h>
 #include <sys/eventfd.h>
@@ -39,8 +38,8 @@ class SgUnit final : public ScsiUnit {
     std::size_t MostAtOnce() override {
         int bytes = 0;
         const Descriptor device = OpenDevice();
-        const bool isTold = device >= 0 && ioctl(device, BLKSECTGET, &bytes) == 0 && bytes > 0;
-        return isTold ? static_cast<std::size_t>(bytes) : SIZE_MAX;
+        const bool isTold = device >= 0 && ioctl(device, SG_GET_RESERVED_SIZE, &bytes) == 0 && bytes > 0;
+        return isTold ? static_cast<std::size_t>(bytes) : largestTransfer;
     }
 
   protected:
@@ -83,7 +82,13 @@ class SgUnit final : public ScsiUnit {
     void LetGo() override { device_ = Descriptor(); }
 
   private:
-    Descriptor OpenDevice() const { return Descriptor(open(path_.c_str(), O_RDWR | O_NONBLOCK | O_CLOEXEC)); }
+    // The kernel puts memory aside for as much as it can move at once. For more it looks with each command, and may find none.
+    Descriptor OpenDevice() const {
+        Descriptor device(open(path_.c_str(), O_RDWR | O_NONBLOCK | O_CLOEXEC));
+        int wanted = largestTransfer;
+        if (device >= 0) ioctl(device, SG_SET_RESERVED_SIZE, &wanted);
+        return device;
+    }
 
     // False: nobody has taken the command, and `result` says why.
     bool Send(const sg_io_hdr& request, bool isInquiry, ScsiResult& result) {
@@ -113,7 +118,7 @@ class SgUnit final : public ScsiUnit {
         return false;
     }
 
-    // The kernel takes memory for each command, and may be short of it for a moment.
+    // It may be short of memory for a moment.
     bool Write(const sg_io_hdr& request) const {
         constexpr int patience = 1000, pause = 20;  // milliseconds
         for (const Deadline limit(patience);; Sleep(pause)) {

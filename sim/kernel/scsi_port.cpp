@@ -1,5 +1,4 @@
 // A command is written to the device file, as the kernel's SCSI driver has it; how it ended is read from there.
-#include <linux/fs.h>
 #include <scsi/sg.h>
 
 #include <cerrno>
@@ -42,8 +41,13 @@ class ScsiFile final : public OpenFile {
         : scanner_(std::move(scanner)), mostAtOnce_(mostAtOnce) {}
 
     CallEnd Control(unsigned long code, const CallerMemory& argument) override {
-        if (code != BLKSECTGET) return {.error = ENOTTY};
-        argument.Pointed(0, sizeof(int)).Put(0, static_cast<int>(mostAtOnce_));
+        const CallerMemory bytes = argument.Pointed(0, sizeof(int));
+        if (code == SG_SET_RESERVED_SIZE)
+            putAside_ = std::min(static_cast<std::size_t>(bytes.Get<int>()), mostAtOnce_);
+        else if (code == SG_GET_RESERVED_SIZE)
+            bytes.Put(0, static_cast<int>(putAside_));
+        else
+            return {.error = ENOTTY};
         return {};
     }
 
@@ -52,8 +56,7 @@ class ScsiFile final : public OpenFile {
         Ended end{.record = memory.Get<sg_io_hdr>()};
         const sg_io_hdr& record = end.record;
         if (record.dxfer_len > mostAtOnce_) return CallEnd{.error = EINVAL};
-        constexpr unsigned putAside = 32768;
-        if (record.dxfer_len > putAside && !std::exchange(wasShortOfMemory_, true))
+        if (record.dxfer_len > putAside_ && !std::exchange(wasShortOfMemory_, true))
             return CallEnd{.error = ENOMEM};
         const auto command = memory.Pointed(offsetof(sg_io_hdr, cmdp), record.cmd_len).Bytes();
         if (record.dxfer_direction == SG_DXFER_TO_DEV) {
@@ -107,6 +110,7 @@ class ScsiFile final : public OpenFile {
 
     const std::shared_ptr<Scanner> scanner_;
     const std::size_t mostAtOnce_;
+    std::size_t putAside_ = 32768;  // memory for commands; for larger ones it is short at first
     bool wasShortOfMemory_ = false;
     const std::shared_ptr<Commands> commands_ = std::make_shared<Commands>();
 };
