@@ -32,6 +32,7 @@ constexpr double millimetresPerInch = 25.4;
 // X has one handler of each kind for the whole program. The application's own go on hearing of its connections.
 XErrorHandler errorsOfOthers = nullptr;
 XIOErrorHandler lossOfOthers = nullptr;
+bool othersHearOfLoss = false;
 thread_local bool isOurs = false;  // what is asked of X on this thread
 
 int NoteError(Display* display, XErrorEvent* error) {
@@ -49,7 +50,7 @@ int EndWithDisplay(Display* display) {
     constexpr int timeToEnd = 60;  // seconds
     if (!isOurs && lossOfOthers) return lossOfOthers(display);
     isLost = true;
-    if (!lossOfOthers) kill(getpid(), SIGTERM);  // otherwise the application hears it from its own connection
+    if (!othersHearOfLoss) kill(getpid(), SIGTERM);
     for (unsigned left = timeToEnd; left > 0;) left = sleep(left);
     _exit(EXIT_FAILURE);
 }
@@ -173,10 +174,12 @@ void SurviveDisplayErrors() {
     static bool isHeard = false;
     isOurs = true;
     const XErrorHandler errors = XSetErrorHandler(NoteError);
-    const XIOErrorHandler loss = XSetIOErrorHandler(EndWithDisplay);
+    // Who hasn't set one gets X's own, which only ends the program.
+    const XIOErrorHandler loss = XSetIOErrorHandler(nullptr), usual = XSetIOErrorHandler(EndWithDisplay);
     if (std::exchange(isHeard, true)) return;
     errorsOfOthers = errors;
     lossOfOthers = loss;
+    othersHearOfLoss = loss != usual;
 }
 
 // A forked child has neither the display's thread nor a say in its parent's windows.
