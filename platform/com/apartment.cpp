@@ -317,7 +317,7 @@ HRESULT CoInitializeEx(void*, DWORD kind) {
     if (!std::exchange(own.isWatched, true)) {
         AtThreadExit([] {
             own.isWatched = false;
-            if (std::exchange(own.count, 0)) LeaveApartment();
+            if (std::exchange(own.count, 0) && own.apartment) LeaveApartment();
         });
     }
     return S_OK;

@@ -281,6 +281,7 @@ TEST_F(Objects, MayStayInGlobalVariablesOfAForkedChild) {
         std::exit(total);
     };
     EXPECT_EXIT(count(), testing::ExitedWithCode(3), "");
+    EXPECT_EXIT(std::exit(0), testing::ExitedWithCode(0), "") << "it may have other things to do";
 }
 
 TEST_F(Objects, CanBePartOfAnother) {

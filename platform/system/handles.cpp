@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "platform/system/errors.h"
+#include "platform/system/fork_lock.h"
 #include "platform/system/lasting.h"
 #include "platform/system/processes.h"
 #include "platform/system/threads.h"
@@ -39,6 +40,8 @@ Lasting<HandleTable>& Table() {
     static Lasting<HandleTable> table;
     return table;
 }
+
+const int isHeld = HoldWhileForking<[]() -> std::mutex& { return Table()->lock; }>();
 
 // Of the kinds that CloseHandle knows; null with ERROR_INVALID_HANDLE.
 std::shared_ptr<HandleObject> FindKernelObject(HANDLE handle) {

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 #include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <array>
 #include <atomic>
@@ -208,6 +210,27 @@ TEST(Processes, DieAtAnyMomentWithoutHarmToOthers) {
 
 TEST(Processes, FailToShareNamesWithoutWaitingForRoom) {
     EXPECT_EQ(Partner("full").ExitCode(), 6u);
+}
+
+// Their parent's other threads are busy just then, and aren't there any more.
+TEST(Processes, GoOnWhenTheyAreForked) {
+    const std::jthread busy([](const std::stop_token& end) {
+        while (!end.stop_requested()) CloseHandle(CreateEvent(nullptr, TRUE, FALSE, nullptr));
+    });
+    const HANDLE event = CreateEvent(nullptr, TRUE, FALSE, nullptr);
+    const std::jthread signalling([&](const std::stop_token& end) {
+        while (!end.stop_requested()) SetEvent(event);
+    });
+    for (int i = 0; i < 50; ++i) {
+        const pid_t child = fork();
+        if (child == 0) {
+            alarm(5);
+            _exit(SetEvent(event) ? 0 : 1);
+        }
+        int status = -1;
+        waitpid(child, &status, 0);
+        ASSERT_EQ(status, 0) << i;
+    }
 }
 
 TEST(Processes, HandOverTheirWholeExitCode) {

@@ -4,6 +4,7 @@
 #include <mutex>
 #include <utility>
 
+#include "platform/system/fork_lock.h"
 #include "platform/system/futex.h"
 #include "platform/system/shared_table.h"
 #include "platform/system/threads.h"
@@ -13,6 +14,7 @@ namespace {
 
 std::mutex waitLock;
 Wait* endedWaits = nullptr;  // under waitLock: their threads wake when it's free again
+const int isHeld = HoldWhileForking<[]() -> std::mutex& { return waitLock; }>();
 
 // A process that dies can't wake those who wait for its mutex: they look for themselves, less and less often.
 constexpr long long longestPause = 1'000'000'000;  // ns

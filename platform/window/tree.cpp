@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "platform/system/errors.h"
+#include "platform/system/fork_lock.h"
 #include "platform/system/lasting.h"
 #include "platform/window/display.h"
 #include "platform/window/message_queue.h"
@@ -14,6 +15,8 @@ std::recursive_mutex& WindowLock() {
 }
 
 namespace {
+
+const int isHeld = HoldWhileForking<WindowLock>();
 
 struct DesktopWindow {
     const WindowRef window = std::make_shared<Window>();

@@ -1,0 +1,13 @@
+// Locks that a forked child may need at once, if only to end. It has none of its parent's other threads, and would wait for ever
+// for one that had the lock. So who forks holds it himself meanwhile.
+#pragma once
+
+#include <pthread.h>
+
+#include <memory>
+
+// `find` answers the lock: a function, or a lambda without a capture.
+template <auto find>
+int HoldWhileForking() {
+    return pthread_atfork([] { find().lock(); }, [] { find().unlock(); }, [] { std::construct_at(&find()); });
+}
