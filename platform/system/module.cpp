@@ -264,6 +264,8 @@ std::shared_ptr<LoadedModule> FindModule(HMODULE module) {
 
 std::string FindModuleFile(const std::string& name, const void* caller) {
     std::vector<std::string> folders = ModuleFolders();
+    if (const auto module = FindModule(ModuleFromAddress(caller)))
+        folders.insert(folders.begin(), fs::path(module->path).parent_path().string());
     if (HasFolder(name)) {
         const fs::path path = LinuxPath(name);
         std::error_code error;
@@ -271,8 +273,6 @@ std::string FindModuleFile(const std::string& name, const void* caller) {
         if (!fs::equivalent(path.parent_path(), LinuxPath(SystemFolder()), error)) return "";
         return FindFile(folders, path.filename().string());
     }
-    if (const auto module = FindModule(ModuleFromAddress(caller)))
-        folders.insert(folders.begin(), fs::path(module->path).parent_path().string());
     return FindFile(folders, name);
 }
 
