@@ -73,4 +73,25 @@ TEST_F(WendrelTone, PaperIsFoundWhateverItsTone) {
     }
 }
 
+TEST_F(WendrelTone, NoBackingStaysBesideCroppedSides) {
+    constexpr int crop = 5718;
+    for (const char* name : {"DT-L3171", "DT-R4826"}) {
+        Start(name);
+        Choose(ImageKind::Grey, true);
+        host->Set(crop, 1);
+        PutPaper("cheque");
+        const auto pages = host->ScanAll();
+        ASSERT_EQ(pages.size(), 2u) << host->ErrorText(host->end);
+        for (const DeliveredPage& page : pages) {
+            const auto width = static_cast<std::size_t>(page.tags.at(tag::ImageWidth));
+            for (const std::size_t column : {std::size_t{0}, width - 1}) {
+                std::size_t ink = 0;
+                for (std::size_t at = column; at < page.data.size(); at += width) ink += page.data[at];
+                EXPECT_LT(ink * width / page.data.size(), 40u) << name << column;
+            }
+        }
+        TearDown();
+    }
+}
+
 }  // namespace

@@ -7,13 +7,14 @@
 
 void LieAsFront(ZELK_IMG_PRM& back, const ZELK_IMG_PRM& front, int width) {
     back.deskewAngle = -front.deskewAngle;
-    back.cropTopX = width - front.cropTopX;
+    const LONG last = width - 1;
+    back.cropTopX = last - front.cropTopX;
     back.cropTopY = front.cropTopY;
-    back.cropBtmX = width - front.cropBtmX;
+    back.cropBtmX = last - front.cropBtmX;
     back.cropBtmY = front.cropBtmY;
-    back.cropLftX = width - front.cropRitX;
+    back.cropLftX = last - front.cropRitX;
     back.cropLftY = front.cropRitY;
-    back.cropRitX = width - front.cropLftX;
+    back.cropRitX = last - front.cropLftX;
     back.cropRitY = front.cropLftY;
 }
 
