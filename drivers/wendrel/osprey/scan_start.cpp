@@ -62,13 +62,14 @@ ScanPlan OspreyDriverC::MakePlan() {
     {
         const KeyValue first(GetTag(tag::Window), 1);
         plan.comesAsJpeg = WantsJpeg() && GetTagLong(tag::Compression) != jpeg;
-        plan.looksForPencil = plan.removesBlankPages && !plan.hasTwoPictures && IsImageType(BitonalImage);
+        // Where the scanner finds the threshold by itself, that follows the writing.
+        plan.looksForPencil = plan.removesBlankPages && !plan.hasTwoPictures && IsImageType(BitonalImage) &&
+                              !IsOn("BrightnessAuto");
     }
-    // The scanner doesn't look for codes where it sees more than the page.
-    plan.findsControlSheets = plan.SeesWholeSheet() && (plan.separators != 0 || DetectsControlSheets());
     plan.obeysControlSheets = DetectsControlSheets() && !plan.hasTwoPictures && !plan.isAutoColour &&
-                              !plan.removesBlankPages && !IsOn("LongPaper") &&
-                              (plan.findsControlSheets || !plan.SeesWholeSheet());
+                              !plan.removesBlankPages && !IsOn("LongPaper");
+    // The scanner doesn't look for codes where it sees more than the page.
+    plan.findsControlSheets = plan.SeesWholeSheet() && (plan.separators != 0 || plan.obeysControlSheets);
     plan.leavesControlSheetsOut = plan.obeysControlSheets && GetTagLong("DetectControlSheet") == 2;
     if (GetTagLong(tag::ScanAhead) == 1) plan.resetsCounter = static_cast<int>(GetTagLong("CounterReset"));
     return plan;
