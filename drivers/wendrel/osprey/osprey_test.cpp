@@ -92,13 +92,16 @@ TEST_F(Osprey, WhatIsWrittenInPencilOrColouredInkIsntBlank) {
 
 TEST_F(Osprey, ColourPagesMayBeCoarser) {
     ChooseAutoColour();
-    host->Set(setting::ColourResolutionRate, 2);
-    PutPaper("photo, letter");
-    const auto pages = host->ScanAll();
-    ASSERT_EQ(Kinds(pages), "cb") << host->ErrorText(host->end);
-    EXPECT_EQ(pages[0].tags.at(tag::ImageLength) * 2, pages[1].tags.at(tag::ImageLength));
-    EXPECT_EQ(pages[0].data.size(), static_cast<std::size_t>(pages[0].tags.at(tag::ImageLength) *
-                                                             pages[0].tags.at(tag::ImageWidth) * 3));
+    for (const int times : {2, 4}) {  // 100 dpi, and that is the coarsest
+        SCOPED_TRACE(times);
+        host->Set(setting::ColourResolutionRate, times);
+        PutPaper("photo, letter");
+        const auto pages = host->ScanAll();
+        ASSERT_EQ(Kinds(pages), "cb") << host->ErrorText(host->end);
+        EXPECT_EQ(pages[0].tags.at(tag::ImageLength) * 2, pages[1].tags.at(tag::ImageLength));
+        EXPECT_EQ(pages[0].data.size(), static_cast<std::size_t>(pages[0].tags.at(tag::ImageLength) *
+                                                                 pages[0].tags.at(tag::ImageWidth) * 3));
+    }
 }
 
 TEST_F(Osprey, TurnsTheBacksOfCalendars) {

@@ -23,12 +23,16 @@ SDKChoiceBaseC SubWindows(SDKTagBaseC& tag) {
 
 // ---- Resolution: the settings tell that of the picture in black and white; the other one may be coarser
 
+constexpr SDKRatC coarsest(100);  // that the scanner knows
+
 SDKRatC Coarse(SDKTagBaseC& tag, TagLong times) {  // in whole dots, as the scanner has it
     return (tag.Other("XResolution").GetRat() / SDKRatC(times)).Whole();
 }
 template <SettingName rate>
 SDKRatC FetchCoarse(SDKTagBaseC& tag, int) {
-    return Coarse(tag, tag.Other(rate).GetLong());
+    TagLong times = tag.Other(rate).GetLong();
+    while (times > 1 && Coarse(tag, times) < coarsest) --times;  // chosen when there were more dots to an inch
+    return Coarse(tag, times);
 }
 template <SettingName rate>
 void StoreCoarse(SDKTagBaseC& tag, int, SDKRatC value) {
@@ -37,7 +41,6 @@ void StoreCoarse(SDKTagBaseC& tag, int, SDKRatC value) {
     tag.Other(rate).SetLong(0, std::clamp(std::lround(times), 1L, 4L));
 }
 SDKChoiceBaseC CoarseResolutions(SDKTagBaseC& tag) {
-    constexpr SDKRatC coarsest(100);  // that the scanner knows
     std::vector<SDKRatC> resolutions{Coarse(tag, 1)};
     for (const int times : {2, 3, 4})
         if (IsUnrestricted(tag) || !(Coarse(tag, times) < coarsest))
