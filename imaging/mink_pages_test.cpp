@@ -37,6 +37,7 @@ TEST(Mink, StraightensAndCropsPages) {
         {"noise", {.skew = 1.7, .noise = 30}, 200, 8},
         {"coarse", {.skew = 0.7}, 100, 8},
         {"backing above the level", {.skew = -1.2, .backing = 0.6}, 150, 8},
+        {"the same in 16 shades", {.skew = -1.2, .backing = 0.6}, 150, 4},
     };
     for (const PageCase& c : cases) {
         SCOPED_TRACE(c.name);

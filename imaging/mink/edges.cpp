@@ -144,6 +144,7 @@ PagePoints FindPoints(const Page& page) {
 
 std::optional<TurnedArea> FindOutlinedPaper(const Page& page) {
     constexpr int luminanceFirst = 2;
+    if (page.bits == 4) return FindOutlinedPaper(WithBytes(page));
     if (page.bits < 8 || page.order == luminanceFirst) return std::nullopt;
     return FindPage(page.AsRows(), page.dpiX, false);
 }

@@ -66,6 +66,15 @@ void Page::Paint(int y, int from, int end, Shade shade) const {
     }
 }
 
+Page WithBytes(const Page& page) {
+    Page bytes(page, page.width, page.height, 8);
+    for (int y = 0; y < page.height; y++) {
+        for (int x = 0; x < page.width; x++)
+            bytes.Row(y)[x] = static_cast<BYTE>((page.Row(y)[x / 2] >> (x % 2 ? 0 : 4) & 15) * 17);
+    }
+    return bytes;
+}
+
 void CopyPixels(const Page& source, int sourceX, int sourceY, const Page& target, int targetX, int targetY,
                 int count) {
     const BYTE* from = source.Row(sourceY);

@@ -45,6 +45,8 @@ class Page {
 void CopyPixels(const Page& source, int sourceX, int sourceY, const Page& target, int targetX, int targetY,
                 int count);
 
+Page WithBytes(const Page& page);  // a page of 16 shades with a byte for each
+
 constexpr std::size_t PaddedRowBytes(int width, int bits) {
     return (static_cast<std::size_t>(width) * static_cast<std::size_t>(bits) + 31) / 32 * 4;
 }

@@ -45,15 +45,7 @@ void CopyPlaces(const Page& page, double angle, Pivot pivot, const Page& turned)
     });
 }
 
-// Between 16 and 256 shades, row by row.
-Page WithBytes(const Page& page) {
-    Page bytes(page, page.width, page.height, 8);
-    for (int y = 0; y < page.height; y++) {
-        for (int x = 0; x < page.width; x++)
-            bytes.Row(y)[x] = static_cast<BYTE>((page.Row(y)[x / 2] >> (x % 2 ? 0 : 4) & 15) * 17);
-    }
-    return bytes;
-}
+// Of 256 shades the nearest of 16.
 void PutNibbles(const Page& bytes, const Page& page) {
     const auto nibble = [](int byte) { return (byte + 8) / 17; };
     for (int y = 0; y < page.height; y++) {
