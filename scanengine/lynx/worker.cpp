@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "platform/system/errors.h"
 #include "platform/system/files.h"
 #include "platform/system/meanwhile.h"
 #include "platform/system/paths.h"
@@ -165,7 +166,8 @@ CWkException CScanWorker::BreakOff(const CWkException& failure) {
 // A folder that can't take pages is noticed before the scanner has moved any paper.
 void CScanWorker::Prepare(const ScanOrder& order, const std::string& folder) {
     const DWORD attributes = GetFileAttributes(folder.c_str());
-    if (attributes == INVALID_FILE_ATTRIBUTES || !(attributes & FILE_ATTRIBUTE_DIRECTORY))
+    const bool isMissing = attributes == INVALID_FILE_ATTRIBUTES && GetLastError() != ERROR_ACCESS_DENIED;
+    if (isMissing || !(attributes & FILE_ATTRIBUTE_DIRECTORY))
         throw CWkException(TEXT_NO_FOLDER, ShownPath(folder));
     if (std::exchange(clearedFolder_, folder) != folder) ClearLeftovers(folder);
     if (!CanWriteInto(folder)) session_->CheckResult(error::WriteFailed, ShownPath(folder));

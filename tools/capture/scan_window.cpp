@@ -234,7 +234,8 @@ void ScanWindow::EnableControls() {
     SetDlgItemText(dialog_, SCAN, Text(isScanning_ ? TEXT_STOP : TEXT_SCAN).c_str());
     for (const int control : {CHOOSE_SCANNER, SCANNER_SETTINGS, OTHER_FOLDER})
         EnableWindow(GetDlgItem(dialog_, control), !isScanning_);
-    EnableWindow(GetDlgItem(dialog_, OPEN_FOLDER), fs::is_directory(folder_));
+    std::error_code unreachable;
+    EnableWindow(GetDlgItem(dialog_, OPEN_FOLDER), fs::is_directory(folder_, unreachable));
     EnableWindow(GetDlgItem(dialog_, SHOW_PAGE),
                  SendMessage(GetDlgItem(dialog_, PAGE_LIST), LB_GETCURSEL, 0, 0) >= 0);
 }
