@@ -182,7 +182,8 @@ TEST(Capture, ScansUntilTheFeederIsEmptyOrItsUserHasEnough) {
     EXPECT_EQ(count(), 10);
 
     ASSERT_EQ(Type("sample_scanner colour 'Paper=blank, letter'").exitCode, 0);
-    EXPECT_THAT(Type("cd " + folder.string() + "; trap '' XFSZ; ulimit -f 300; capture --folder .").text, HasSubstr("kept is page-012.tif."));
+    EXPECT_THAT(Type("cd " + folder.string() + "; trap '' XFSZ; ulimit -f 300; capture --folder .").text,
+                HasSubstr("kept is page-012.tif."));
     std::filesystem::remove(folder / "page-011.tif");
     std::filesystem::remove(folder / "page-012.tif");
 
