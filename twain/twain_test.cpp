@@ -768,6 +768,13 @@ TEST_F(TwainSource, KeepsApartWhoHasItOpenAtOnce) {
     EXPECT_TRUE(isSharp(another));
     EXPECT_FALSE(isMirrored(another));
     another.Close();
+    TwainApplication unnamed("");
+    ASSERT_TRUE(unnamed.Open());
+    EXPECT_TRUE(unnamed.SetNumber(ICAP_FLIPROTATION, 37399));
+    unnamed.Close();
+    ASSERT_TRUE(another.Open());
+    EXPECT_FALSE(isMirrored(another));
+    another.Close();
     std::filesystem::remove_all(other);
 }
 

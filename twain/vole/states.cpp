@@ -307,6 +307,12 @@ TW_UINT16 CloseDS() {
     return TWRC_SUCCESS;
 }
 
+// Without a name the settings would be everybody's.
+std::string NameInSettings() {
+    const std::string name = ApplicationName();
+    return name.empty() ? "?" : name;
+}
+
 }  // namespace
 
 void LoadSettings() {
@@ -330,15 +336,15 @@ bool KeepSettings() {
 }
 
 void ClaimSettings() {
-    const std::string file = SettingsFile();
+    const std::string file = SettingsFile(), now = NameInSettings();
     const std::string before = ReadIniText(commonSection, "Application", "", file.c_str());
-    if (before == ApplicationName()) return;
-    if (!before.empty()) ChangeHiddenSettings(file, before, ApplicationName());
+    if (before == now) return;
+    if (!before.empty()) ChangeHiddenSettings(file, before, now);
     KeepForApplication();
 }
 
 void KeepForApplication() {
-    WriteIniValues(commonSection, {{"Application", ApplicationName()}}, SettingsFile().c_str());
+    WriteIniValues(commonSection, {{"Application", NameInSettings()}}, SettingsFile().c_str());
 }
 
 TW_UINT16 IdentityMsg(TW_IDENTITY* origin, TW_UINT16 message, TW_IDENTITY& identity) {
