@@ -57,18 +57,27 @@ TEST_F(WendrelDialogs, OnlyATextThatCanBePrintedClosesTheImprintersDialog) {
 }
 
 TEST_F(WendrelDialogs, DefaultsAreThoseOfTheirDialog) {
-    constexpr int more = 1032, defaults = 1056, sharpness = tag::Emphasis, longPaper = 5418;
-    Start("MWF 3577");
-    host->Set(tag::ScanType, 4);
-    host->Set(sharpness, 0);
-    host->Set(longPaper, 1);
-    Open([&](HWND dialog) {
-        OpenInner(dialog, more, [&](HWND inner) { Click(inner, defaults); });
-        Click(dialog, IDOK);
-    });
-    EXPECT_EQ(host->Get(sharpness), 2);
-    EXPECT_EQ(host->Get(longPaper), 0);
-    EXPECT_EQ(host->Get(tag::ScanType), 4);
+    constexpr int defaults = 1056, longPaper = 5418, noiseReduction = 1417, reverseImage = 1405;
+    struct Change {
+        int setting;
+        LONG chosen, byDefault;
+    };
+    const std::tuple<const char*, int, std::vector<Change>> dialogs[] = {
+        {"MWF 3577", 1032, {{tag::Emphasis, 0, 2}, {longPaper, 1, 0}}},
+        {"DT-L3146", 1037, {{noiseReduction, 9, 0}, {reverseImage, 1, 0}}}};
+    for (const auto& [name, button, changes] : dialogs) {
+        SCOPED_TRACE(name);
+        Start(name);
+        host->Set(tag::ScanType, 4);
+        for (const Change& change : changes) host->Set(change.setting, change.chosen);
+        Open([&](HWND dialog) {
+            OpenInner(dialog, button, [&](HWND inner) { Click(inner, defaults); });
+            Click(dialog, IDOK);
+        });
+        for (const Change& change : changes) EXPECT_EQ(host->Get(change.setting), change.byDefault);
+        EXPECT_EQ(host->Get(tag::ScanType), 4);
+        TearDown();
+    }
 }
 
 TEST_F(WendrelDialogs, ACurveOfTheUsersOwnHasToBeThere) {

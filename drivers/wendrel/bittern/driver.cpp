@@ -31,27 +31,21 @@ static void Set(SDKDriverBaseC* driver, std::initializer_list<std::pair<const ch
     for (const auto& [name, value] : values) driver->GetTagByName(name).SetLong(0, value);
 }
 
-// Some settings take their value only while another one is on.
-static LRESULT DefaultImage(SDKDriverBaseC* driver, LPARAM) {
-    Set(driver, {{"Gamma", 7},
-                 {"WhiteLevel", 0},
-                 {"WhichThreshold", 0},
+// What the dialog shows, and what some of that depends on.
+static LRESULT DefaultImage(SDKDriverBaseC* driver, LPARAM window) {
+    Set(driver, {{"WhichThreshold", 0},
                  {"AutomaticThreshold", 1},
                  {"WhichThreshold", 1},
-                 {"DynamicThreshold", 3},
                  {"DynamicThreshGray4Bit", 1},
-                 {"AutomaticSeparation", 0},
-                 {"Deskew", 0},
-                 {"Crop", 0},
-                 {"BorderRemoval", 0},
                  {"AnyFilterEnabled", 0},
                  {"GammaDownloadedM", 0},
                  {"GammaDownloadedR", 0},
                  {"GammaDownloadedG", 0},
                  {"GammaDownloadedB", 0}});
-    return 0;
+    return SDKDefaultChildrenFunc(driver, window);
 }
 
+// Some settings take their value only while another one is on.
 static LRESULT DefaultPaper(SDKDriverBaseC* driver, LPARAM) {
     Set(driver, {{"FeedingSpeed", 1},
                  {"RemoveShadow", 0},
