@@ -165,7 +165,8 @@ class Engine {
     const EngineFunction<BOOL()> StartScan{module_, "StartScan"};
     const EngineFunction<BOOL(BYTE* status, BYTE* buffer, DWORD size)> ReadScan{module_, "ReadScan"};
     const EngineFunction<BOOL()> StopScan{module_, "StopScan"};
-    // The scanner is the program's until its feeder is empty. Who wants no more sheets says so, or ends with TerminateDriver.
+    // The engine is the program's until the feeder is empty; others wait, also for another scanner of this engine. Who wants no
+    // more sheets says so, or ends with TerminateDriver.
     const EngineFunction<BOOL()> LeaveStack{module_, "LeaveStack"};
     const EngineFunction<BOOL()> DoCancel{module_, "DoCancel"};  // from any thread; shrew has none
     const EngineFunction<BOOL(BOOL (*goesOn)(DWORD waited))> AskWhileWaiting{module_, "AskWhileWaiting"};
