@@ -208,7 +208,10 @@ void CScanWorker::Tell(std::function<void()> fire, bool isNext) {
 void CScanWorker::Deliver(Delivery& delivery, const ScannedPage& page) {
     std::vector<ScannedPage>& sheet = delivery.sheet;
     std::vector<ScannedPage> ready;
-    if (std::ranges::count(sheet, page.window, &ScannedPage::window)) ready.swap(sheet);
+    if (std::ranges::count(sheet, page.window, &ScannedPage::window)) {
+        sheet.back().endsSheet = true;  // its back was blank
+        ready.swap(sheet);
+    }
     sheet.push_back(page);
     if (page.endsSheet) std::ranges::move(std::exchange(sheet, {}), std::back_inserter(ready));
     HandOver(delivery, ready);

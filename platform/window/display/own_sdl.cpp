@@ -21,8 +21,8 @@ static void* OpenOwnSdl() {
     void* const shared = dlopen(name.data(), RTLD_NOW);
     link_map* found = nullptr;
     if (!shared || dlinfo(shared, RTLD_DI_LINKMAP, &found) != 0) return shared;
-    std::ifstream file(found->l_name,
-                       std::ios::binary);  // users without a root folder hear of that in a window
+    // Not by the system's own calls: a user without a root folder hears of that in a window.
+    std::ifstream file(found->l_name, std::ios::binary);
     std::string library(std::istreambuf_iterator<char>(file), {});
     const std::size_t place = library.find(name);
     const Descriptor copy(memfd_create(ownName.data(), MFD_CLOEXEC));
