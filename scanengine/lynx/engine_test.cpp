@@ -477,6 +477,20 @@ TEST_F(Engine, KeepsWholeSheetsAlsoWithoutBlankSides) {
     application.ScanToTheEnd();
     EXPECT_EQ(application.pages.size(), 2u);
     EXPECT_THAT(application.error, HasSubstr("Scan the sheets after it again."));
+
+    // Page by page, the next stack's trouble is no reason to delete a page of this one.
+    brisca->PlugIn();
+    brisca->TakePaperOut();
+    brisca->PutPaper("barcode:1");
+    application.engine->put_SinglePage(VARIANT_TRUE);
+    application.Set("MULTITHREADED", false);
+    const auto scan = [&] { return FailureOf(application.engine->Scan(nullptr, nullptr)); };
+    EXPECT_EQ(scan(), "");
+    EXPECT_THAT(scan(), HasSubstr("No page was found"));
+    testclock::Advance(300);
+    brisca->PutPaper("letter");
+    brisca->FailPage(1, sim::Trouble::Jam);
+    EXPECT_THAT(scan(), HasSubstr("Scan the whole stack again."));
 }
 
 TEST_F(Engine, LooksAtTheFolderBeforeItTakesPaper) {

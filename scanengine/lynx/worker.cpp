@@ -65,7 +65,9 @@ void CScanWorker::RunScan(const ScanOrder& order, int stopsBefore) {
         FireError(missesSheets ? BreakOff(*delivery->failure) : *delivery->failure);
     });
     Tell([this, delivery, isSinglePage = order.isSinglePage] {
-        if (!isSinglePage || !delivery->hasPages) listeners_.Fire(ScanEnds);
+        if (isSinglePage && delivery->hasPages) return;
+        if (!delivery->failure) lastPage_.Forget();
+        listeners_.Fire(ScanEnds);
     });
 }
 
@@ -141,7 +143,9 @@ ComPtr<IWkPage> CScanWorker::ScanAndWait(const ScanOrder& order, const std::stri
         }
     } catch (...) {
         const CWkException failure = CaughtException();
-        throw takesSheets && failure.Code() != NoPageFound ? BreakOff(failure) : failure;
+        const bool isOver = failure.Code() == NoPageFound;
+        if (isOver) lastPage_.Forget();
+        throw takesSheets && !isOver ? BreakOff(failure) : failure;
     }
 }
 
