@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
+#include <numeric>
 #include <utility>
 
 #include "imaging/bits.h"
@@ -98,6 +99,69 @@ int LevelOfPaper(const SmallPicture& picture, int backing) {
     return level;
 }
 
+constexpr std::size_t piece = 24;  // places of the border that are judged together
+
+// Along the image's border, by side.
+std::array<Bytes, 4> BorderOf(const SmallPicture& picture, bool isDithered) {
+    const auto row = [&](int y) { return Bytes(picture.Row(y), picture.Row(y + 1)); };
+    const auto column = [&](int x) {
+        Bytes levels;
+        for (int y = 0; y < picture.lines; ++y) levels.push_back(picture.Row(y)[x]);
+        return levels;
+    };
+    const int top = isDithered ? std::min(4, picture.lines - 1) : 0;  // dithering begins with black
+    return {row(top), row(picture.lines - 1), column(0), column(picture.width - 1)};
+}
+
+double MiddleOf(std::vector<double> numbers) {
+    const auto middle = numbers.begin() + static_cast<std::ptrdiff_t>(numbers.size() / 2);
+    std::ranges::nth_element(numbers, middle);
+    return *middle;
+}
+
+// From one end to the other, when most of it changes evenly, as no picture does: paper on some of it doesn't count.
+int ChangeAlong(const Bytes& side, double noise) {
+    std::vector<double> means, slopes;
+    for (std::size_t first = 0; first + piece <= side.size(); first += piece)
+        means.push_back(std::accumulate(&side[first], &side[first] + piece, 0.0) / piece);
+    for (std::size_t i = 0; i < means.size(); ++i)
+        for (std::size_t j = i + 1; j < means.size(); ++j)
+            slopes.push_back((means[j] - means[i]) / static_cast<double>(j - i));
+    if (slopes.empty()) return 0;
+    const double slope = MiddleOf(std::move(slopes));
+    for (std::size_t i = 0; i < means.size(); ++i) means[i] -= slope * static_cast<double>(i);
+    const auto near = std::ranges::count_if(
+        means, [&, middle = MiddleOf(means)](double mean) { return std::abs(mean - middle) < noise; });
+    const bool isEven = 2 * static_cast<std::size_t>(near) > means.size();
+    return isEven ? static_cast<int>(slope * static_cast<double>(side.size()) / piece) : 0;
+}
+
+// Lamps may light one end of the backing more than the other. Both sides say so.
+SmallPicture LevelledOut(SmallPicture picture, bool isDithered) {
+    constexpr int even = 10, most = 80;  // more is a picture
+    const auto border = BorderOf(picture, isDithered);
+    const auto changeOf = [&](PageSide side, PageSide otherSide) {
+        const double noise = isDithered ? 20 : 4;
+        const int change = ChangeAlong(border[side], noise), other = ChangeAlong(border[otherSide], noise);
+        if ((change > 0) != (other > 0)) return 0;
+        return std::abs(change) < std::abs(other) ? change : other;
+    };
+    const int across = changeOf(PageTop, PageBottom), down = changeOf(PageLeft, PageRight);
+    const int change = std::abs(across) + std::abs(down);
+    if (change < even || change > most) return picture;
+    const auto lightAt = [](int change, int place, int size) {
+        return change * (change > 0 ? place : place - size) / size;
+    };
+    for (int y = 0; y < picture.lines; ++y) {
+        for (int x = 0; x < picture.width; ++x) {
+            Byte& level = picture.Row(y)[x];
+            const int light = lightAt(across, x, picture.width) + lightAt(down, y, picture.lines);
+            level = static_cast<Byte>(std::max(level - light, 0));
+        }
+    }
+    return picture;
+}
+
 struct BackingLimits {
     int backing, lowest;  // the highest and the lowest level that it may have
     int frame;  // the highest of a frame or a roller along the border that has a shade of its own; 0: none
@@ -106,14 +170,11 @@ struct BackingLimits {
 
 // The backing shows along the border, at least here and there; how far it strays there tells the sensor's noise.
 std::optional<BackingLimits> LimitsOfBacking(const SmallPicture& picture, bool isDithered) {
-    constexpr std::size_t piece = 24;
-    constexpr double uneven = 25, deviations = 2.5, lightest = 180, darkestPaper = 0.6;
+    constexpr double uneven = 25, deviations = 2.5, grey = 100, lightest = 180, darkestPaper = 0.6;
     const double gap = isDithered ? 20 : 4, least = isDithered ? 20 : 8;  // few shades are left there
-    const int top = isDithered ? std::min(4, picture.lines - 1) : 0;      // dithering begins with black
-    Bytes border(picture.Row(top), picture.Row(top + 1));
-    border.insert(border.end(), picture.Row(picture.lines - 1), picture.Row(picture.lines));
-    for (const int x : {0, picture.width - 1})
-        for (int y = 0; y < picture.lines; ++y) border.push_back(picture.Row(y)[x]);
+    Bytes border;
+    for (const Bytes& side : BorderOf(picture, isDithered))
+        border.insert(border.end(), side.begin(), side.end());
 
     struct Piece {
         double mean, deviation;
@@ -135,7 +196,8 @@ std::optional<BackingLimits> LimitsOfBacking(const SmallPicture& picture, bool i
     auto end = pieces.begin() + static_cast<std::ptrdiff_t>(pieces.size() / 20 + 1);
     while (end != pieces.end() && end->mean < std::min(end[-1].mean + gap, lowest + uneven)) ++end;
     const double highest = end[-1].mean;
-    if (highest > lightest) return std::nullopt;
+    const bool isAround = 3 * (end - pieces.begin()) > 2 * std::ssize(pieces);
+    if (highest > (isAround ? lightest : grey)) return std::nullopt;  // else it may be printed on the page
     const auto middle = pieces.begin() + (end - pieces.begin()) / 2;
     std::ranges::nth_element(pieces.begin(), middle, end, {}, &Piece::deviation);
     const double noise = std::max(least, deviations * middle->deviation);
@@ -177,8 +239,8 @@ void TakeAway(SmallPicture& picture, const BackingLimits& limits, bool onlyCorne
 // How many places of a kind each column or row has.
 using Counts = std::vector<int>;
 
-// Whether these reach farther, to one end at least. A few stray.
-bool IsLonger(const Counts& counts, const Counts& others) {
+// At how many ends these reach farther. A few stray.
+int CountLongerEnds(const Counts& counts, const Counts& others) {
     constexpr int margin = 4, share = 10;  // 1 / 10
     const auto endsOf = [](const Counts& all) {
         const auto isPart = [few = *std::ranges::max_element(all) / share](int count) { return count > few; };
@@ -187,23 +249,30 @@ bool IsLonger(const Counts& counts, const Counts& others) {
     };
     const auto [first, behind] = endsOf(counts);
     const auto [otherFirst, otherBehind] = endsOf(others);
-    return first + margin < otherFirst || behind + margin < otherBehind;
+    return (first + margin < otherFirst) + (behind + margin < otherBehind);
 }
 
-// Between backing on both sides, it may also be the dark end of a page that leaves the image. A frame is larger than the page.
+// A frame is larger than the page: else it is a part of it, be that a dark end that leaves the image. Corners show it first.
 void TakeFrameAway(SmallPicture& picture, const BackingLimits& limits) {
-    TakeAway(picture, limits, true);
-    SmallPicture inside = picture;
-    TakeAway(inside, limits, false);
-    const auto width = static_cast<std::size_t>(picture.width),
-               lines = static_cast<std::size_t>(picture.lines);
-    Counts frameColumns(width), frameRows(lines), pageColumns(width), pageRows(lines);
-    for (std::size_t i = 0; i < picture.levels.size(); ++i) {
-        const std::size_t x = i % width, y = i / width;
-        if (inside.levels[i] != picture.levels[i]) ++frameColumns[x], ++frameRows[y];
-        if (inside.levels[i] > limits.paper) ++pageColumns[x], ++pageRows[y];
+    constexpr int strip = 8;  // 1 / 8 of the page
+    for (const bool onlyCorners : {true, false}) {
+        SmallPicture inside = picture;
+        TakeAway(inside, limits, onlyCorners);
+        const auto width = static_cast<std::size_t>(picture.width),
+                   lines = static_cast<std::size_t>(picture.lines);
+        Counts frameColumns(width), frameRows(lines), pageColumns(width), pageRows(lines);
+        for (std::size_t i = 0; i < picture.levels.size(); ++i) {
+            const std::size_t x = i % width, y = i / width;
+            if (inside.levels[i] != picture.levels[i]) ++frameColumns[x], ++frameRows[y];
+            if (inside.levels[i] > limits.paper) ++pageColumns[x], ++pageRows[y];
+        }
+        const auto sum = [](const Counts& counts) {
+            return std::accumulate(counts.begin(), counts.end(), 0);
+        };
+        const bool isStrip = onlyCorners && strip * sum(frameRows) < sum(pageRows);
+        if (isStrip || CountLongerEnds(frameColumns, pageColumns) + CountLongerEnds(frameRows, pageRows) > 2)
+            picture = std::move(inside);
     }
-    if (IsLonger(frameColumns, pageColumns) && IsLonger(frameRows, pageRows)) picture = std::move(inside);
 }
 
 // Where something as narrow as letters is much darker than the backing.
@@ -345,10 +414,11 @@ std::optional<PageOutline> FindOutline(const BackingContrast& contrast, int dots
     const int step =
         static_cast<int>(std::bit_floor(static_cast<unsigned>(std::max(dotsPerInch / accuracy, 1))));
     if (std::min(image.width, image.lines) < 2 * step) return std::nullopt;
-    SmallPicture picture(contrast, step);
+    const SmallPicture seen(contrast, step);
+    SmallPicture picture = LevelledOut(seen, image.bits == 1);
     const auto limits = LimitsOfBacking(picture, image.bits == 1);
     if (!limits || limits->backing >= 255) return std::nullopt;
-    LineDots print = FindPrint(picture, limits->lowest);
+    LineDots print = FindPrint(seen, limits->lowest);
     if (limits->frame > limits->backing) TakeFrameAway(picture, *limits);
     const Solids solids(picture, limits->backing,
                         std::max(2, static_cast<int>(std::ceil(dotsPerInch * 1.5 / 25.4 / step))));

@@ -321,7 +321,11 @@ bool LeaveOutLight(Edges& edges, const BackingContrast& contrast, double slope, 
         hasChanged = true;
         if (!paper) {
             const int size = IsLevel(side) ? image.lines : image.width;
-            edge = {.dots = {{0, Inwards(side) > 0 ? 0.0F : static_cast<float>(size - 1)}}, .isSeen = false};
+            const double border = Inwards(side) > 0 ? 0 : size - 1;
+            edge.isSeen = false;
+            if (Inwards(side) * (border - edge.offset) <
+                0)  // else it is the corner of a page that lies askew
+                edge.dots = {{0, static_cast<float>(border)}};
         } else {
             const double inwards =
                 *paper * dotsPerInch / 25.4 / millimetre * std::hypot(1, slope) * Inwards(side);

@@ -140,6 +140,7 @@ TEST(PageSearch, LeavesPagesWholeThatFillTheImage) {
         {"white paper", [](int, int) { return 240.0; }},
         {"a folded corner", [](int x, int y) { return x + 2 * y < 150 ? 20.0 : 240.0; }},
         {"the shadow of a book's fold", [](int x, int) { return 240 * (1 - 0.9 * std::exp(-x / 30.0)); }},
+        {"a coloured margin", [](int x, int) { return x < 60 ? 150.0 : 240.0; }},
         {"old paper in bad light", [](int x, int y) { return 60 + x / 20.0 + y / 10.0; }},
     };
     for (const auto& [what, lightAt] : cases) {
@@ -160,15 +161,35 @@ TEST(PageSearch, LeavesDarkSheetsWholeThatHaveLightPrint) {
     EXPECT_FALSE(FindPage(page.Rows(), 100, false));
 }
 
-TEST(PageSearch, SeesFramesAndRollersAroundTheBacking) {
+TEST(PageSearch, SeesThePageOnUnevenBackings) {
     const auto isPage = [](int x, int y) { return x > 60 && x < 800 && y > 40 && y < 500; };
     const auto beside = [&](int x, int y) { return x < 20 || y >= 535 ? 70.0 : isPage(x, y) ? 230.0 : 12.0; };
     const auto between = [&](int x, int y) { return isPage(x, y) ? 230.0 : x > 30 && x < 830 ? 70.0 : 12.0; };
-    for (const DrawnPage& page : {DrawnPage(beside), DrawnPage(between)}) {
+    const auto aslant = [&](int x, int y) { return isPage(x, y) ? 230.0 : 10 + x / 17.0 + y / 50.0; };
+    for (const DrawnPage& page : {DrawnPage(beside), DrawnPage(between), DrawnPage(aslant)}) {
         const auto found = FindPage(page.Rows(), 100, false);
         ASSERT_TRUE(found);
         EXPECT_NEAR(found->width, 739, 2);
         EXPECT_NEAR(found->lines, 459, 2);
+    }
+}
+
+// Only wedges of the backing are seen at its corners, be they as narrow as a line.
+TEST(PageSearch, KeepsAllOfPagesThatLieAskewAndFillTheImage) {
+    const struct {
+        double slope;
+        int top, upperHalf;
+    } cases[] = {{0.05, -25, 90}, {0.02, -15, 230}};
+    for (const auto& [slope, top, upperHalf] : cases) {
+        const auto lightAt = [&](int x, int y) {
+            const double right = x + y * slope, down = y - x * slope;
+            const bool isPage = right > 25 && right < 850 && down > top && down < 520;
+            return !isPage ? 12.0 : down < 250 ? upperHalf : 230.0;
+        };
+        const auto found = FindPage(DrawnPage(lightAt).Rows(), 100, false);
+        ASSERT_TRUE(found);
+        EXPECT_NEAR(found->width, 825, 3) << slope;
+        EXPECT_NEAR(found->lines, 520 - top, 3) << slope;
     }
 }
 
