@@ -10,8 +10,11 @@ namespace {
 
 PagePoints LeaveOutHalfDots(PagePoints points, const Page& page) {
     constexpr int luminanceFirst = 2, leastSide = 64;
+    const bool isOnPage = std::min(points.left.x, points.top.y) >= 0 && points.right.x < page.width &&
+                          points.bottom.y < page.height;
+    if (!isOnPage || page.bits < 8 || page.order == luminanceFirst) return points;
     const int width = points.right.x - points.left.x + 1, height = points.bottom.y - points.top.y + 1;
-    if (page.bits < 8 || page.order == luminanceFirst || std::min(width, height) < leastSide) return points;
+    if (std::min(width, height) < leastSide) return points;
     const TurnedArea paper = WithoutHalfDots({.middleX = (points.left.x + points.right.x) / 2.0,
                                               .middleY = (points.top.y + points.bottom.y) / 2.0,
                                               .width = width,
@@ -53,8 +56,9 @@ void Crop(Page& page, ZELK_IMG_PRM& parameters, PaperSearch& search) {
                       {parameters.cropRitX, parameters.cropRitY}};
     if (parameters.crop != 2) {
         if (!search.paper && !search.image) search.paper = FindOutlinedPaper(page);
-        points = LeaveOutHalfDots(LocatePaper(page, search, parameters.blackLevel), page);
+        points = LocatePaper(page, search, parameters.blackLevel);
     }
+    points = LeaveOutHalfDots(points, page);
 
     const auto distance = [](LONG a, LONG b, int most) {
         return static_cast<int>(std::min<std::int64_t>(std::abs(std::int64_t{b} - a) + 1, most));
