@@ -150,6 +150,25 @@ TEST_F(Pipe, AddsPagesToAFile) {
     EXPECT_EQ(pages[2].compression, COMPRESSION_JPEG);
 }
 
+// Copiers write the high byte of a number first.
+TEST_F(Pipe, AddsPagesToFilesOfOtherMachines) {
+    TIFF* const copied = TIFFOpen(Viewed(pageFile).c_str(), "wb");
+    TIFFSetField(copied, TIFFTAG_IMAGEWIDTH, 8);
+    TIFFSetField(copied, TIFFTAG_IMAGELENGTH, 1);
+    TIFFSetField(copied, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISBLACK);
+    BYTE row[] = {0xFF};
+    EXPECT_EQ(TIFFWriteScanline(copied, row, 0), 1);
+    TIFFClose(copied);
+    SetFormat(300, 50, 8, 3, 2);
+    EXPECT_EQ(host.ScanTo(pageFile, "QELIP", 0x10000), 0);
+    EXPECT_EQ(host.ScanTo(pageFile, "RAS2JPG", 0x10000), 0);
+    const auto pages = ViewTiff(Viewed(pageFile));
+    ASSERT_EQ(pages.size(), 3u);
+    EXPECT_EQ(pages[1].width, 300u);
+    EXPECT_EQ(pages[1].At(10, 20), black);
+    EXPECT_EQ(pages[2].compression, COMPRESSION_JPEG);
+}
+
 TEST_F(Pipe, AnUnfinishedPageLeavesNoTrace) {
     SetFormat(500, 500, 8, 1, 1);
     ASSERT_EQ(host.ScanTo(pageFile), 0);

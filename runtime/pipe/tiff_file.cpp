@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <array>
 #include <atomic>
-#include <cstring>
 #include <filesystem>
 #include <set>
 #include <utility>
@@ -17,35 +16,10 @@ namespace {
 constexpr std::uint64_t largestFile = 0xFFFFFFFF;  // offsets have 32 bits
 constexpr std::size_t stripSize = 0x10000;
 
-void Append16(std::vector<BYTE>& bytes, DWORD value) {
-    bytes.push_back(static_cast<BYTE>(value));
-    bytes.push_back(static_cast<BYTE>(value >> 8));
-}
-
-void Append32(std::vector<BYTE>& bytes, DWORD value) {
-    Append16(bytes, value);
-    Append16(bytes, value >> 16);
-}
-
-std::vector<BYTE> Bytes(const TiffField& field) {
-    std::vector<BYTE> bytes;
-    for (const DWORD value : field.values)
-        field.type == FieldShort ? Append16(bytes, value) : Append32(bytes, value);
-    return bytes;
-}
-
 TiffField ResolutionField(Rational resolution) {
     if (resolution.numerator <= 0 || resolution.denominator <= 0) resolution = {1, 1};
     return {FieldRatio,
             {static_cast<DWORD>(resolution.numerator), static_cast<DWORD>(resolution.denominator)}};
-}
-
-DWORD Word(const BYTE* bytes) {
-    return bytes[0] | bytes[1] << 8;
-}
-
-DWORD Double(const BYTE* bytes) {
-    return Word(bytes) | Word(bytes + 2) << 16;
 }
 
 // The directory of a page whose data lie in one piece.
@@ -86,6 +60,18 @@ TiffFields Describe(const PageFormat& page, DWORD start, DWORD size) {
 }
 
 }  // namespace
+
+void TiffFile::AddNumber(std::vector<BYTE>& bytes, DWORD value, int size) const {
+    for (int i = 0; i < size; ++i)
+        bytes.push_back(static_cast<BYTE>(value >> 8 * (highFirst_ ? size - 1 - i : i)));
+}
+
+DWORD TiffFile::NumberIn(std::span<const BYTE> bytes) const {
+    DWORD value = 0;
+    for (std::size_t i = 0; i < bytes.size(); ++i)
+        value = value << 8 | bytes[highFirst_ ? i : bytes.size() - 1 - i];
+    return value;
+}
 
 TiffFile::TiffFile(std::string path, std::string writtenPath, Stream stream)
     : path_(std::move(path)), writtenPath_(std::move(writtenPath)), stream_(std::move(stream)) {
@@ -135,29 +121,24 @@ TiffFile::~TiffFile() {
 }
 
 void TiffFile::FindLastLink() {
-    std::array<BYTE, 8> header{};
-    const auto read = [&](std::uint64_t at, std::size_t size) {
-        if (fseeko(stream_.get(), static_cast<off_t>(at), SEEK_SET) != 0 ||
-            std::fread(header.data(), 1, size, stream_.get()) != size) {
-            stream_.reset();  // not ours to shorten
-            throw error::ReadFailed;
-        }
+    const auto fail = [&](int code) {
+        stream_.reset();  // not ours to shorten
+        throw code;
     };
-    read(0, 8);
-    if (std::memcmp(header.data(), "II*\0", 4) != 0) {
-        stream_.reset();
-        throw error::InvalidFile;
-    }
+    const auto read = [&](std::uint64_t at, std::size_t size) {
+        std::array<BYTE, 4> bytes{};
+        if (fseeko(stream_.get(), static_cast<off_t>(at), SEEK_SET) != 0 ||
+            std::fread(bytes.data(), 1, size, stream_.get()) != size)
+            fail(error::ReadFailed);
+        return NumberIn(std::span(bytes).first(size));
+    };
+    const DWORD kind = read(0, 4);
+    highFirst_ = kind == 0x2A004D4D;  // "MM", 0, 42: copiers write it
+    if (!highFirst_ && kind != 0x002A4949) fail(error::InvalidFile);
     std::set<DWORD> seen;  // damaged files lead in circles
-    for (DWORD next = Double(&header[4]); next != 0 && seen.insert(next).second;
-         next = Double(header.data())) {
-        read(next, 2);
-        link_ = next + 2 + Word(header.data()) * 12ull;
-        read(link_, 4);
-    }
-    if (Double(header.data()) != 0) {
-        stream_.reset();
-        throw error::ReadFailed;
+    while (const DWORD next = read(link_, 4)) {
+        if (!seen.insert(next).second) fail(error::ReadFailed);
+        link_ = next + 2 + read(next, 2) * 12ull;
     }
 }
 
@@ -193,22 +174,23 @@ std::uint32_t TiffFile::PutDirectory(const TiffFields& fields) {
     if (end + directorySize + 0x100000 > largestFile) throw error::WriteFailed;
 
     std::vector<BYTE> entries, longValues;
-    Append16(entries, static_cast<DWORD>(fields.size()));
+    AddNumber(entries, static_cast<DWORD>(fields.size()), 2);
     for (const auto& [tag, field] : fields) {
-        Append16(entries, static_cast<DWORD>(tag));
-        Append16(entries, field.type);
-        Append32(entries, static_cast<DWORD>(field.values.size() / (field.type == FieldRatio ? 2 : 1)));
-        std::vector<BYTE> bytes = Bytes(field);
+        AddNumber(entries, static_cast<DWORD>(tag), 2);
+        AddNumber(entries, field.type, 2);
+        AddNumber(entries, static_cast<DWORD>(field.values.size() / (field.type == FieldRatio ? 2 : 1)), 4);
+        std::vector<BYTE> bytes;
+        for (const DWORD value : field.values) AddNumber(bytes, value, field.type == FieldShort ? 2 : 4);
         if (bytes.size() > 4) {
             const DWORD place = static_cast<DWORD>(end + directorySize + longValues.size());
             longValues.insert(longValues.end(), bytes.begin(), bytes.end());
             bytes.clear();
-            Append32(bytes, place);
+            AddNumber(bytes, place, 4);
         }
         bytes.resize(4);
         entries.insert(entries.end(), bytes.begin(), bytes.end());
     }
-    Append32(entries, 0);  // no further page yet
+    AddNumber(entries, 0, 4);  // no further page yet
     Put(entries.data(), entries.size());
     Put(longValues.data(), longValues.size());
     return static_cast<std::uint32_t>(end);
@@ -221,7 +203,7 @@ void TiffFile::Commit(const PageFormat& page, const TiffFields& extra) {
     const std::uint32_t directory = PutDirectory(fields);
     if (std::fflush(stream_.get()) != 0) throw error::WriteFailed;
     std::vector<BYTE> link;
-    Append32(link, directory);
+    AddNumber(link, directory, 4);
     PutAt(link_, link.data(), link.size());
     const bool isWhole = std::fclose(stream_.release()) == 0;
     const std::string written = ExactPath(writtenPath_);

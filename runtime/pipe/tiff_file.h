@@ -40,6 +40,8 @@ class TiffFile {
   private:
     TiffFile(std::string path, std::string writtenPath, Stream stream);
     void FindLastLink();
+    void AddNumber(std::vector<BYTE>& bytes, DWORD value, int size) const;
+    DWORD NumberIn(std::span<const BYTE> bytes) const;
     void Put(const void* data, std::size_t size);
     void PutAt(std::uint64_t offset, const void* data, std::size_t size);
     std::uint64_t End();
@@ -48,6 +50,7 @@ class TiffFile {
     std::string path_;
     std::string writtenPath_;
     Stream stream_;
+    bool highFirst_ = false;  // the bytes of its numbers
     std::uint64_t oldSize_ = 0;
     std::uint64_t link_ = 4;  // where the offset of the new page's directory belongs
     std::uint64_t dataStart_ = 0;
