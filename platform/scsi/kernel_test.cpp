@@ -74,7 +74,8 @@ TEST(KernelScanners, AreFoundBehindTheirAdapters) {
     Inquiry long_(0, 255);
     EXPECT_EQ(long_.Run(), 0);
     EXPECT_EQ(long_.command.dataLength, 255 - 36) << "didn't come";
-    EXPECT_EQ(ScsiRequest(0, {0x12, 0, 0, 0, 36, 0}, 0x90000).Run(), 0) << "more than there is memory for at once";
+    EXPECT_EQ(ScsiRequest(0, {0x12, 0, 0, 0, 36, 0}, 0x90000).Run(), 0)
+        << "more than there is memory for at once";
 }
 
 TEST(KernelScanners, AnswerAgainOnceTheyArePluggedIn) {
