@@ -90,6 +90,7 @@ constexpr ErrorRow errorTexts[] = {
     {error::SetupRefused, "The scanner refused its set-up."},
     {error::ShareFailed, "The scanner could not be shared in the network. Check that you may share folders."},
     {error::ScannerClosed, "You are not allowed to use this scanner. This command allows it:"},
+    {error::BusClosed, "A SCSI scanner that was switched on late needs this command:"},
     {-4726, "The list of images could not be read."},
     {-4727, "An image file could not be read. It may be damaged or of an unknown kind."},
 };

@@ -266,6 +266,7 @@ inline constexpr int SetupIncomplete = -4640;
 inline constexpr int SetupRefused = -4646;
 inline constexpr int ShareFailed = -4648;
 inline constexpr int ScannerClosed = -4649;  // to this user
+inline constexpr int BusClosed = -4650;      // for his search
 }  // namespace error
 
 // Tags: 254 to 347 are those of TIFF.

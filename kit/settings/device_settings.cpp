@@ -6,6 +6,7 @@
 #include "kit/module/text.h"
 #include "kit/settings/rules.h"
 #include "kit/settings/standard_settings.h"
+#include "platform/scsi/sg_unit.h"
 #include "platform/system/machine.h"
 #include "platform/system/resources.h"
 #include "platform/system/text.h"
@@ -118,6 +119,9 @@ void Rescan(SDKTagBaseC& tag, int, TagLong value) {
     if (value != 1) return;
     tag.GetDriver().Device().Rescan();
     tag.GetDriver().GetScannerList().LookAnew();
+    SDKTagBaseC* configuration = tag.GetDriver().FindTag(tag::Configuration);
+    if (configuration && !HasScanners(*configuration) && !CommandThatSearchesBus().empty())
+        throw error::BusClosed;
 }
 
 // ---- Feeding

@@ -3,7 +3,9 @@
 #include <sys/fsuid.h>
 #include <unistd.h>
 
+#include <cstdlib>
 #include <cstring>
+#include <filesystem>
 #include <thread>
 
 #include "platform/scsi/aspi_request.h"
@@ -24,6 +26,8 @@
 using namespace std::chrono_literals;
 
 namespace {
+
+constexpr int nobody = 65534;  // for this thread, in root's stead, who may open everything
 
 std::shared_ptr<sim::Scanner> AddScanner(const char* name, const char* connection,
                                          const char* mostAtOnce = "1048576") {
@@ -310,13 +314,30 @@ TEST_F(UsbScanner, StopsATransferWhenItIsAskedTo) {
     CloseHandle(file);
 }
 
+// On a parallel bus, at which the kernel looks when root tells it to.
+TEST(KernelScanners, ThatWereSwitchedOnLateAreFoundByACommand) {
+    namespace fs = std::filesystem;
+    const fs::path kernel = std::getenv("UMOCKDEV_DIR"), classes = kernel / "sys/class",
+                   search = classes / "scsi_host/host4/scan";
+    fs::permissions(kernel, fs::perms(0711));
+    WriteWholeFile(search.string(), "");
+    EXPECT_EQ(CommandThatSearchesBus(), "") << "there is none";
+    fs::create_directories(classes / "spi_host/host4");
+    if (geteuid() == 0) setfsuid(nobody);
+    EXPECT_THAT(CommandThatSearchesBus(), testing::HasSubstr("/sys/class/scsi_host/"));
+    if (geteuid() != 0) return;
+    setfsuid(0);
+    EXPECT_EQ(CommandThatSearchesBus(), "");
+    SendASPI32Command(std::make_unique<AspiRescan>().get());
+    EXPECT_EQ(ReadWholeFile(search.string()), "- - -");
+}
+
 TEST(KernelScanners, ThatAreClosedAreOpenedByACommand) {
     const auto scanner = AddScanner("SHUT", "SCSI 11-2");
     WritePrivateProfileString("SHUT", "Closed", "1", scannersFile);
     const std::shared_ptr<ScsiUnit> device = ListScanners().back().device;
     const std::string file = ListScanners().back().file;
-    constexpr int nobody = 65534;
-    if (geteuid() == 0) setfsuid(nobody);  // for this thread: root may open everything
+    if (geteuid() == 0) setfsuid(nobody);
     EXPECT_FALSE(device->IsThere());
     EXPECT_THAT(CommandThatOpensScanner(), testing::MatchesRegex("sudo chown [^ ]+ " + file));
     if (geteuid() == 0) setfsuid(0);

@@ -224,6 +224,16 @@ void LookForScsiScannersAnew() {
         std::ofstream(adapter.path() / "scan") << "- - -";
 }
 
+std::string CommandThatSearchesBus() {
+    std::error_code none;
+    for (const auto& adapter : std::filesystem::directory_iterator("/sys/class/spi_host", none)) {
+        const auto search = "/sys/class/scsi_host" / adapter.path().filename() / "scan";
+        if (Descriptor(open(search.c_str(), O_WRONLY | O_CLOEXEC)) < 0 && errno == EACCES)
+            return "echo \"- - -\" | sudo tee /sys/class/scsi_host/host*/scan";
+    }
+    return "";
+}
+
 std::vector<AttachedScanner> FindScsiScanners() {
     namespace fs = std::filesystem;
     constexpr int processor = 3, scanner = 6;

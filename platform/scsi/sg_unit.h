@@ -13,6 +13,8 @@ std::vector<AttachedScanner> FindScsiScanners();
 
 // The kernel looks at a parallel bus when its adapter starts, and then only when root tells it to.
 void LookForScsiScannersAnew();
+// ... which is this. Empty: there is no such bus, or this user may do it.
+std::string CommandThatSearchesBus();
 
 // While programs use a device, those are kept out that don't hear of their scans: of other users, or with another root
 // folder. False when such a one has it; the claim goes with the file.
