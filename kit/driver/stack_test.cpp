@@ -573,20 +573,26 @@ TEST_F(Stack, SettingsComeBackOneByOne) {
     host->driver.Send(message::GetCount, 0, &count);
     std::vector<LONG> lost;
     for (LONG i = 0; i < count; ++i) {
-        LONG id = 0, other = 0;
+        LONG id = 0;
         WORD type = 0, choices = 0;
+        char other[256] = "";
         host->driver.Send(message::GetLong, TagParameter(0, i), &id);
         host->driver.Send(message::GetType, id, &type);
         host->driver.Send(message::GetChoiceCount, id, &choices);
         constexpr int sheetsOfScanner = 1847;
-        if (type != TypeLong || id == tag::YieldProcedure || id == sheetsOfScanner) continue;
-        const LONG value = host->Get(id);
+        if (type == TypeAscii || id == tag::YieldProcedure || id == sheetsOfScanner) continue;
+        const auto shown = [&] {
+            char text[256] = "";
+            host->driver.Send(message::GetText, TagParameter(id, sizeof text), text);
+            return std::string(text);
+        };
+        const std::string value = shown();
         for (const int item : {choices - 1, 0}) {
             host->driver.Send(message::SaveTagValues, id);
-            host->driver.Send(message::GetChoiceLong, TagParameter(id, item), &other);
+            host->driver.Send(message::GetChoiceText, TagParameter(id, item), other);
             host->Set(id, other);
             host->driver.Send(message::RestoreTagValues, id);
-            if (host->Get(id) != value && (lost.empty() || lost.back() != id)) lost.push_back(id);
+            if (shown() != value && (lost.empty() || lost.back() != id)) lost.push_back(id);
         }
     }
     EXPECT_THAT(lost, testing::IsEmpty());

@@ -462,9 +462,10 @@ bool SDKTagBaseC::RestoreValues() {
 }
 
 void SDKTagBaseC::FollowChange() {
-    if (OnTagsInView([](SDKTagBaseC& tag) { tag.FollowChange(); }) || !row_.afterChange) return;
+    if (OnTagsInView([](SDKTagBaseC& tag) { tag.FollowChange(); })) return;
     RunningRule running;
-    row_.afterChange(*this);
+    for (const Action follow : {row_.afterRestore, row_.afterChange})
+        if (follow) OnBothSides([&] { follow(*this); });
 }
 
 void SDKTagBaseC::DropSavedValues() {

@@ -134,7 +134,8 @@ struct Setting {
     StoreRule store{};   // in place of storing; tag.SetCellLong stores
     Condition alsoBack =
         nullptr;  // while both sides are edited together, the back gets the value only if this holds
-    Action afterStore = nullptr;  // what else happens when a value was stored
+    Action afterStore = nullptr;    // what else happens when a value was stored
+    Action afterRestore = nullptr;  // ... when another one was restored
     Action afterChange =
         nullptr;             // ... when the value is another one now, after a store or after it was restored
     Action reset = nullptr;  // in place of storing the default in every cell

@@ -43,6 +43,7 @@ Setting Completed(const Setting& row, const Setting& base) {
     Inherit(all.store, base.store);
     Inherit(all.alsoBack, base.alsoBack);
     Inherit(all.afterStore, base.afterStore);
+    Inherit(all.afterRestore, base.afterRestore);
     Inherit(all.afterChange, base.afterChange);
     Inherit(all.reset, base.reset);
     Inherit(all.viewOf, base.viewOf);

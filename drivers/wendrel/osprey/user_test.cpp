@@ -178,6 +178,12 @@ TEST_F(OspreyUser, PresetsAreKept) {
             EXPECT_EQ(host->Get(mirror), number == 3) << number;
         }
         EXPECT_THAT(names, ElementsAre("Four", "One", "Three", "Four"));
+        for (const auto& [setting, value] :
+             std::map<int, const char*>{{tag::PageSize, "Legal - 8.5 x 14 in"}, {tag::XResolution, "150"}}) {
+            host->Set(preset, 1);
+            host->Set(setting, value);
+            EXPECT_EQ(host->Get(preset), 0) << "it is another one with " << value;
+        }
         host->Set(mirror, 0);
         Click(dialog, IDCANCEL);
     });
