@@ -607,7 +607,9 @@ TEST_F(Engine, OffersWhatTheScannerHas) {
     for (const auto& [property, unknown] :
          {std::pair{"PAPERSIZE", "Poster"}, std::pair{"PAPERSOURCE", "Flatbed"}}) {
         const std::string before = application.Get(property).Text();
-        EXPECT_TRUE(FAILED(application.engine->SetProperty(BStr(property), Variant(unknown)))) << property;
+        EXPECT_THAT(FailureOf(application.engine->SetProperty(BStr(property), Variant(unknown))),
+                    HasSubstr("The scanner has no paper"))
+            << property;
         EXPECT_EQ(application.Get(property).Text(), before);
     }
     EXPECT_EQ(application.Get("PAPERSIZE").Text(), names("PAPERSIZES").back());

@@ -174,7 +174,7 @@ std::string CScanSession::SetPaperSize(const std::string& name) {
         return choose(*listed);
     if (names.size() == 1) return choose(english);
     const auto size = std::ranges::find_if(paperSizes, isMeant, &PaperSize::name);
-    if (size == std::end(paperSizes)) throw CWkException(TEXT_PROPERTY_REFUSED, "PAPERSIZE");
+    if (size == std::end(paperSizes)) throw CWkException(TEXT_NO_PAPER_SIZE, name);
     if (names.empty()) {
         measure(across, size->width);
     } else {
