@@ -7,13 +7,16 @@
 #include <condition_variable>
 #include <deque>
 #include <mutex>
+#include <system_error>
 #include <thread>
 
 #include "platform/com/objects.h"
 #include "platform/com/proxy.h"
 #include "platform/system/lasting.h"
+#include "platform/system/sync.h"
 #include "platform/system/text.h"
 #include "platform/system/threads.h"
+#include "platform/system/time.h"
 #include "platform/system/waitable.h"
 #include "platform/window/message.h"
 
@@ -175,6 +178,18 @@ void LeaveFree(std::unique_lock<std::mutex>& guard) {
     guard.lock();
 }
 
+// The computer may have no thread to give for a moment.
+std::thread StartPatiently(const std::function<void()>& work) {
+    constexpr int patience = 10'000, pause = 20;  // milliseconds
+    for (const Deadline limit(patience); !limit.Passed(); Sleep(pause)) {
+        try {
+            return std::thread(work);
+        } catch (const std::system_error&) {
+        }
+    }
+    return {};
+}
+
 bool FreeApartment::Call(const std::function<void()>& action) {
     if (Current().get() == this) return action(), true;
     {
@@ -184,19 +199,22 @@ bool FreeApartment::Call(const std::function<void()>& action) {
         ++apartments->freeCalls;
     }
     Event done{Event::Manual};
-    std::thread worker([&] {
+    std::thread worker = StartPatiently([&] {
         own = {.apartment = this, .count = 1, .isWatched = true};
         action();
         own = {};
         done.Set();
     });
-    WaitForAnswer(done);
-    worker.join();
+    const bool isCalled = worker.joinable();
+    if (isCalled) {
+        WaitForAnswer(done);
+        worker.join();
+    }
     std::unique_lock guard(apartments->lock);
     LeaveFree(guard);
     --apartments->freeCalls;
     apartments->callEnded.notify_all();
-    return true;
+    return isCalled;
 }
 
 std::shared_ptr<Apartment> HostApartment() {
