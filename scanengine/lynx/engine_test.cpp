@@ -677,7 +677,9 @@ TEST_F(Engine, OpensNoDialogOnceTheProgramIsToEnd) {
     PostThreadMessage(GetCurrentThreadId(), WM_QUIT, 0, 0);
     EXPECT_EQ(application.engine->ShowSetup(ScannerSettings), S_FALSE);
     EXPECT_EQ(application.ends, 0) << "it doesn't wait for the scan either";
-    RunWaitingMessages();
+    MSG message;
+    while (PeekMessage(&message, 0, 0, 0, PM_REMOVE) && message.message != WM_QUIT) DispatchMessage(&message);
+    EXPECT_EQ(message.message, WM_QUIT);
 }
 
 TEST_F(Engine, KeepsItsSettingsInNamedFiles) {
@@ -759,6 +761,15 @@ TEST_F(Engine, KeepsItsSettingsInNamedFiles) {
     old.Set("SINGLEPAGE", true);
     old.Set("MULTITHREADED", false);
     EXPECT_THAT(FailureOf(old.engine->Scan(nullptr, nullptr)), HasSubstr("no paper source \"Tray 9\""));
+
+    std::string poster = content;
+    poster.replace(poster.find(text(u"Scanner's Maximum")), text(u"Scanner's Maximum").size(),
+                   text(u"Poster"));
+    WriteWholeFile("C:\\poster.set", poster);
+    ASSERT_EQ(old.engine->LoadSettings(BStr("C:\\poster.set")), S_OK);
+    user.onDialog([](HWND dialog) { ClickControl(GetDlgItem(dialog, IDOK)); });
+    EXPECT_EQ(old.engine->ShowSetup(ScannerSettings), S_OK);  // the size goes, and takes nothing with it
+    EXPECT_EQ(old.Get("PAPERSOURCE").Text(), "Feeder");
 
     // Another user's words are understood, and so are scripts.
     std::string french = content;

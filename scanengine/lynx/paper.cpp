@@ -230,6 +230,19 @@ void CScanSession::UsePaper(const Paper& paper) {
         SetPaperSize(paper.size);
 }
 
+void CScanSession::UseWhatFits(Paper& paper) {
+    for (std::string Paper::*const choice : {&Paper::source, &Paper::size}) {
+        Paper alone;
+        alone.*choice = paper.*choice;
+        try {
+            UsePaper(alone);
+        } catch (const CWkException&) {
+            (paper.*choice).clear();
+        }
+    }
+    UsePaper(paper);
+}
+
 // What a settings file wants is of no concern to other programs.
 Paper CScanSession::ChoosePaper(Paper paper) {
     if (!isScanning && isOnLoan_) ReadSettings();

@@ -116,31 +116,21 @@ void CScanSession::ReadMicrTags() {
 }
 
 bool CScanSession::RunSetup(HWND owner, SetupKind kind, Paper& paper) {
-    const auto fits = [&] {
-        try {
-            UsePaper(paper);
-            return true;
-        } catch (const CWkException&) {
-            UsePaper({});
-            return false;
-        }
-    };
     if (kind == ChooseScanner) {
         const ResultWord result = QelDrvSelectScanner(owner);
         if (ErrorNumber(result) == error::Cancelled) return false;
         CheckResult(result, settingsFile);
         SelectScanner(owner);
-        if (!fits()) paper = {};
+        UseWhatFits(paper);
         return true;
     }
     if (!HasScanner()) SelectScanner(owner);
-    const bool isKept = fits();
+    UseWhatFits(paper);
     const Paper before = ChosenPaper();
     const bool isSource = kind == ChoosePaperSource;
     if (!(isSource ? ShowSourceDialog(owner) : ShowSettingsDialog(owner))) return false;
     SaveSettings();
     const Paper chosen = ChosenPaper();
-    if (!isKept) paper = {};
     if (isSource || chosen.source != before.source) paper.source = chosen.source;
     if (chosen.size != before.size) paper.size = chosen.size;
     return true;

@@ -111,6 +111,7 @@ class CScanSession {
 
     const PaperSourceRow* ChosenPaperSource() const;
     bool IsAnySource(const std::string& name) const;
+    void UseWhatFits(Paper& paper);  // and forgets the rest
     void SetPaperSource(const std::string& name);
     std::string SetPaperSize(const std::string& name);
     void SetPaper(const std::function<ResultWord()>& set, const std::string& name);
