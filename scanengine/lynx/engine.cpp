@@ -184,7 +184,10 @@ HRESULT CWkEngine::GetProperty(BSTR name, VARIANT* value) {
         const std::string key = Utf8(name);
         const ScannerProperty* property = FindScannerProperty(key);
         if (!property) return properties_.Get(key).Detach();
-        const auto get = [&](const CScanSession& session) { return property->get(session, WantedPaper()); };
+        const auto get = [&, wanted = WantedPaper()](CScanSession& session) {
+            session.ReturnPaper(wanted);
+            return property->get(session, wanted);
+        };
         return Worker().Ask(get).Detach();
     });
 }

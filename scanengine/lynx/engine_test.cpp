@@ -836,6 +836,7 @@ TEST_F(Engine, PaperOfOneFileIsNotTheNextOnes) {
     }
     for (const auto& [file, pages] : {std::pair("C:\\duplex.set", 2u), {"C:\\plain.set", 1u}}) {
         ASSERT_EQ(application.engine->LoadSettings(BStr(file)), S_OK);
+        EXPECT_EQ(application.Get("PAPERSOURCE").Text(), pages == 2 ? "Feeder(Duplex)" : "Feeder");
         PutPaper("letter");
         application.pages.clear();
         application.ScanToTheEnd();

@@ -218,12 +218,15 @@ void CScanSession::SetPaper(const std::function<ResultWord()>& set, const std::s
     CheckResult(set(), name);
 }
 
+void CScanSession::ReturnPaper(const Paper& next) {
+    if (isScanning || !isOnLoan_ || next == lent_) return;
+    ReadSettings();
+    isOnLoan_ = false;
+}
+
 // What holds already isn't set again: that would undo the area that the user has chosen on it.
 void CScanSession::UsePaper(const Paper& paper) {
-    if (!isScanning && isOnLoan_ && paper != lent_) {
-        ReadSettings();
-        isOnLoan_ = false;
-    }
+    ReturnPaper(paper);
     lent_ = paper;
     SetPaperSource(paper.source);
     if (!paper.size.empty() && !EqualNoCase(InEnglish(GetPaperSize()), InEnglish(paper.size)))

@@ -96,7 +96,8 @@ class CScanSession {
     std::vector<std::string> GetPaperSizes() const;
     std::string GetPaperSource(const std::string& wanted) const;
     std::string GetPaperSize(const std::string& wanted = {}) const;
-    void UsePaper(const Paper& paper);  // throws for what this scanner hasn't got
+    void ReturnPaper(const Paper& next);  // to the user's own settings, unless it stays the same
+    void UsePaper(const Paper& paper);    // throws for what this scanner hasn't got
     // For other programs, too, where the user may write his settings. Answers it in English.
     Paper ChoosePaper(Paper paper);
     bool isScanning = false;
