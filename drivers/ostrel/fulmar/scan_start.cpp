@@ -178,6 +178,7 @@ void FulmarDriverC::ReadControlLines() {
             for (std::size_t at = 0; at < size; at += atOnce) {
                 device_.SendCmdRead(engine::ReadCDB(engine::Read::ControlLines, atOnce),
                                     std::span(lines.data).subspan(at, atOnce));
+                if (device_.MissingBytes() > 0) throw error::TransportFailed;
             }
         });
         if (code) lines = {};

@@ -38,6 +38,7 @@ void NightjarDriverC::Calibrate() {
     for (std::span<std::uint8_t> left = lines; !left.empty();) {
         const auto piece = left.first(std::min(left.size(), device_.GetMaxTransferLength()));
         device_.SendCmdRead(engine::ReadCDB(type, piece.size()), piece);
+        if (device_.MissingBytes() > 0) throw error::TransportFailed;  // half of it would spoil every page
         left = left.subspan(piece.size());
     }
     const auto factors =
