@@ -411,8 +411,9 @@ int BackingContrast::At(int x, int y) const {
 
 std::optional<PageOutline> FindOutline(const BackingContrast& contrast, int dotsPerInch, int accuracy) {
     const PixelRows& image = contrast.Image();
+    const int finest = image.bits == 1 ? halftoneDots : 1;
     const int step =
-        static_cast<int>(std::bit_floor(static_cast<unsigned>(std::max(dotsPerInch / accuracy, 1))));
+        static_cast<int>(std::bit_floor(static_cast<unsigned>(std::max(dotsPerInch / accuracy, finest))));
     if (std::min(image.width, image.lines) < 2 * step) return std::nullopt;
     const SmallPicture seen(contrast, step);
     SmallPicture picture = LevelledOut(seen, image.bits == 1);

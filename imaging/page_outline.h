@@ -16,6 +16,8 @@ constexpr int Inwards(PageSide side) {
     return side == PageTop || side == PageLeft ? 1 : -1;
 }
 
+inline constexpr int halftoneDots = 4;  // both ways: fewer don't tell its shade
+
 // A byte a dot that tells how far it is from the backing: in one direction, or from what is known of it in both.
 class BackingContrast {
   public:

@@ -200,7 +200,10 @@ constexpr int millimetre = 4;  // in steps across an edge
 class Crossing {
   public:
     Crossing(const BackingContrast& contrast, const Edge& edge, PageSide side, double slope, int dotsPerInch)
-        : contrast_(contrast), side_(side), step_(dotsPerInch / 25.4 / millimetre * std::hypot(1, slope)) {
+        : contrast_(contrast),
+          side_(side),
+          isHalftone_(contrast.Image().bits == 1),
+          step_(dotsPerInch / 25.4 / millimetre * std::hypot(1, slope)) {
         for (const LineDot& dot : edge.dots)
             if (edge.Distance(dot, slope) < 2 * step_ + 2)
                 line_.push_back({dot.along, static_cast<float>(edge.offset + slope * dot.along)});
@@ -227,8 +230,8 @@ class Crossing {
     // The level halfway to the paper, when it begins there: two millimetres hold the change, and it is lighter than all
     // before.
     std::optional<double> FindMiddle(int i) {
-        constexpr double leastContrast = 8, leastShare = 0.125,
-                         even = 0.4;  // lines of text change a page's light, too
+        constexpr double leastShare = 0.125, even = 0.4;    // lines of text change a page's light, too
+        const double leastContrast = isHalftone_ ? 24 : 8;  // which has steps of 16
         for (const int half : {millimetre / 4, millimetre / 2, millimetre}) {
             double before = At(i - half);
             for (int j = -millimetre; j < i - half; ++j) before = std::max(before, At(j));
@@ -241,7 +244,8 @@ class Crossing {
         return std::nullopt;
     }
 
-    bool IsSeen(int i) { return 2 * Look(i).dots > line_.size(); }
+    int Rows() const { return isHalftone_ ? halftoneDots : 1; }
+    bool IsSeen(int i) { return 2 * Look(i).dots > line_.size() * static_cast<std::size_t>(Rows()); }
     double At(int i) {
         const Seen& seen = Look(i);
         return seen.dots > 0 || i >= 0 ? seen.mean : At(i + 1);
@@ -260,11 +264,13 @@ class Crossing {
         std::int64_t sum = 0;
         for (const LineDot& dot : line_) {
             const int along = static_cast<int>(std::abs(dot.along)),
-                      across = static_cast<int>(std::lround(dot.across + i * step_ * Inwards(side_)));
-            const int x = IsLevel(side_) ? along : across, y = IsLevel(side_) ? across : along;
-            if (x < 0 || y < 0 || x >= image.width || y >= image.lines) continue;
-            sum += contrast_.At(x, y);
-            ++seen.dots;
+                      near = static_cast<int>(std::lround(dot.across + i * step_ * Inwards(side_)));
+            for (int across = near - Rows() / 2, end = across + Rows(); across < end; ++across) {
+                const int x = IsLevel(side_) ? along : across, y = IsLevel(side_) ? across : along;
+                if (x < 0 || y < 0 || x >= image.width || y >= image.lines) continue;
+                sum += contrast_.At(x, y);
+                ++seen.dots;
+            }
         }
         if (seen.dots > 0) seen.mean = static_cast<double>(sum) / static_cast<double>(seen.dots);
         return seen;
@@ -272,6 +278,7 @@ class Crossing {
 
     const BackingContrast& contrast_;
     const PageSide side_;
+    const bool isHalftone_;
     const double step_;
     LineDots line_;
     std::array<Seen, 20 * millimetre> seen_{};

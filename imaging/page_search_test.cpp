@@ -48,23 +48,31 @@ TEST(PageSearch, FindsSheetsInEachLight) {
 }
 
 // Black and white dots in place of shades, as scanners send them.
+struct Halftone {
+    int width, lines;
+    std::size_t rowBytes = static_cast<std::size_t>(width + 7) / 8;
+    std::vector<std::uint8_t> dots = std::vector<std::uint8_t>(rowBytes * static_cast<std::size_t>(lines));
+
+    explicit Halftone(const PixelRows& shades) : width(shades.width), lines(shades.lines) {
+        constexpr int thresholds[4][4] = {{0, 8, 2, 10}, {12, 4, 14, 6}, {3, 11, 1, 9}, {15, 7, 13, 5}};
+        for (int y = 0; y < lines; ++y)
+            for (int x = 0; x < width; ++x)
+                if (shades.Row(y)[x * shades.bits / 8] < 16 * thresholds[y % 4][x % 4] + 8)
+                    dots[rowBytes * static_cast<std::size_t>(y) + static_cast<std::size_t>(x / 8)] |=
+                        0x80 >> x % 8;
+    }
+    PixelRows Rows() const { return {dots.data(), rowBytes, width, lines, 1}; }
+};
+
 TEST(PageSearch, FindsSheetsInHalftones) {
     constexpr double millimetre = 1 / 25.4;
-    constexpr int thresholds[4][4] = {{0, 8, 2, 10}, {12, 4, 14, 6}, {3, 11, 1, 9}, {15, 7, 13, 5}};
-    for (const int seed : {1, 2, 3, 5}) {
-        RandomSheet sheet = DrawRandomSheet(SheetKind::Letter, seed, 200, 0);
-        const PixelRows shades = sheet.Rows();
-        const int samples = shades.bits / 8;
-        const std::size_t rowBytes = static_cast<std::size_t>(shades.width + 7) / 8;
-        std::vector<std::uint8_t> bits(rowBytes * static_cast<std::size_t>(shades.lines));
-        for (int y = 0; y < shades.lines; ++y)
-            for (int x = 0; x < shades.width; ++x)
-                if (shades.Row(y)[x * samples] < 16 * thresholds[y % 4][x % 4] + 8)
-                    bits[rowBytes * static_cast<std::size_t>(y) + static_cast<std::size_t>(x / 8)] |=
-                        0x80 >> x % 8;
-        const auto found = FindPage({bits.data(), rowBytes, shades.width, shades.lines, 1}, 200, false);
-        ASSERT_TRUE(found) << seed;
-        EXPECT_LT(sheet.Miss(*found), millimetre) << seed;
+    for (const int dotsPerInch : {100, 200}) {
+        for (const int seed : {1, 2, 3, 5}) {
+            const RandomSheet sheet = DrawRandomSheet(SheetKind::Letter, seed, dotsPerInch, 0);
+            const auto found = FindPage(Halftone(sheet.Rows()).Rows(), dotsPerInch, false);
+            ASSERT_TRUE(found) << seed;
+            EXPECT_LT(sheet.Miss(*found), millimetre) << seed;
+        }
     }
 }
 
@@ -148,6 +156,18 @@ TEST(PageSearch, LeavesPagesWholeThatFillTheImage) {
         EXPECT_FALSE(FindPage(page.Rows(), 100, false)) << what;
         EXPECT_NEAR(FindPrintAngle(page.Rows(), 100, false), DrawnPage::degrees, 0.15) << what;
     }
+}
+
+// A night sky has no edge.
+TEST(PageSearch, KeepsTheDarkEndOfPhotographsInHalftones) {
+    std::vector<std::uint8_t> shades(850 * 550);
+    for (int y = 0; y < 550; ++y)
+        for (int x = 0; x < 850; ++x)
+            shades[static_cast<std::size_t>(y * 850 + x)] =
+                x > 100 && x < 750 && y > 100 && y < 450 ? static_cast<std::uint8_t>((y - 100) * 0.5) : 0;
+    const auto found = FindPage(Halftone({shades.data(), 850, 850, 550, 8}).Rows(), 200, false);
+    ASSERT_TRUE(found);
+    EXPECT_LT(found->Top(), 120);
 }
 
 TEST(PageSearch, LeavesDarkSheetsWholeThatHaveLightPrint) {
