@@ -5,6 +5,7 @@
 //                             an empty line ends a block
 //     English=None            one block a text
 //     German=Ohne
+//     German (once)=Nichts    never shown, but known: users' files may have it from before
 //
 // in UTF-8, Western letters of one byte or, with a byte-order mark, UTF-16. A "\n" in a text is a line break. Lines that
 // begin with ' or ; are comments.

@@ -116,6 +116,8 @@ TEST(Cheques, BecomePageFilesWithTheirLinesAndAreSorted) {
         EXPECT_EQ(pages[0].check, "004711");
         testclock::Advance(1000);
     }
+    EXPECT_EQ(engine->SetProperty(BStr("PAPERSIZE"), Variant("US-Scheck - 15.7 x 7.0 cm")), S_OK)
+        << "as it was once called in German";
     EXPECT_THAT(scanner->Complaints(), IsEmpty());
 }
 
