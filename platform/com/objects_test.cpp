@@ -281,7 +281,11 @@ TEST_F(Objects, MayStayInGlobalVariablesOfAForkedChild) {
         std::exit(total);
     };
     EXPECT_EXIT(count(), testing::ExitedWithCode(3), "");
-    EXPECT_EXIT(std::exit(0), testing::ExitedWithCode(0), "") << "it may have other things to do";
+    const auto end = [] {
+        isForked = true;
+        std::exit(0);
+    };
+    EXPECT_EXIT(end(), testing::ExitedWithCode(0), "") << "it may have other things to do";
 }
 
 TEST_F(Objects, CanBePartOfAnother) {
