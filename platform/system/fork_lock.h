@@ -9,5 +9,9 @@
 // `find` answers the lock: a function, or a lambda without a capture.
 template <auto find>
 int HoldWhileForking() {
-    return pthread_atfork([] { find().lock(); }, [] { find().unlock(); }, [] { std::construct_at(&find()); });
+    return pthread_atfork([] { find().lock(); }, [] { find().unlock(); },
+                          [] {
+                              find().unlock();
+                              std::construct_at(&find());  // a recursive one doesn't know the child's thread
+                          });
 }
