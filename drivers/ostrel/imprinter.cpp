@@ -47,7 +47,7 @@ SheetImprint::SheetImprint(OstrelDriverC& driver, const std::string& format)
     isValid_ = Parse(format);
 }
 
-// The scanner prints all counters of a line alike: as the settings say, which take over what is written.
+// The scanner prints all counters and dates of a line alike: as the settings say, which take over what is written.
 bool SheetImprint::Accepts(Item& item, char letter) {
     constexpr int widest = 9;
     if ((item.delimiter && letter != 'Y') || item.width > widest) return false;
@@ -56,6 +56,7 @@ bool SheetImprint::Accepts(Item& item, char letter) {
     if (letter == 'Y') {
         writtenDelimiter_ = static_cast<int>(code);
         writtenDate_ = item.width;
+        item.delimiter = 0;
     }
     if (item.Kind() != ImprintElement::Counter) return true;
     writesZeros_ |= std::exchange(item.padsWithZeros, false);

@@ -171,7 +171,7 @@ std::string ImprintText::DateText(const Item& item, const SYSTEMTIME& now) const
     const std::string day = TwoDigits(now.wDay), month = TwoDigits(now.wMonth), year = TwoDigits(now.wYear);
     const std::string longYear = std::to_string(now.wYear);
     const auto joined = [&](const std::string& first, const std::string& second, const std::string& third) {
-        const char between = delimiter.value_or(item.delimiter);
+        const char between = item.delimiter ? item.delimiter : delimiter;
         const std::string part = between ? std::string(1, between) : std::string();
         return first + part + second + part + third;
     };

@@ -73,9 +73,9 @@ class ImprintText {
     int digits = 0;  // of a counter whose width isn't written, if it `isFixed`
     bool isFixed = false;
     bool padsWithZeros = false;
-    int usualDate = 0;                    // the selector that counts when none is written
-    std::optional<char> delimiter = '/';  // in dates; 0: none. Nothing: the one that is written: "%2-Y"
-    char separator = 0;                   // between the items
+    int usualDate = 0;     // the selector that counts when none is written
+    char delimiter = '/';  // of dates that don't write one of their own: "%2-Y"; 0: none
+    char separator = 0;    // between the items
 
   protected:
     // Finds the element of a field whose other parts are in the item. Drivers may refuse some or take note of them.

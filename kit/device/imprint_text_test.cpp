@@ -63,10 +63,9 @@ TEST_F(ImprintTextTest, CounterBeginsAgainBehindItsLargestNumber) {
     EXPECT_EQ(printed, "098 099 001 002 ");
 }
 
-TEST_F(ImprintTextTest, DatesTakeTheSettingsOrTheWrittenDelimiter) {
-    text.delimiter = '.';
-    EXPECT_EQ(Print("%3-Y"), "2004.05.25");
-    text.delimiter.reset();
+TEST_F(ImprintTextTest, DatesTakeTheWrittenDelimiterOrTheUsualOne) {
+    EXPECT_EQ(Print("%3-Y %3Y"), "2004-05-25 2004/05/25");
+    text.delimiter = 0;
     EXPECT_EQ(Print("%3-Y %3Y"), "2004-05-25 20040525");
 }
 
