@@ -31,10 +31,18 @@ constexpr UINT seriesText = 129,
 struct Scanner {
     std::string driver;
     std::string model;
+    std::string connection;  // which one it is, where several of the model are connected
     bool isConnected = false;
 
-    bool IsSame(const Scanner& other) const { return driver == other.driver && model == other.model; }
-    std::string Shown() const { return model + (isConnected ? " " + Translated("(connected)") : ""); }
+    std::string Shown() const {
+        const std::string name = connection.empty() ? model : model + ", " + connection;
+        return isConnected ? name + " " + Translated("(connected)") : name;
+    }
+    int LikenessTo(const Scanner& other) const {
+        if (driver != other.driver) return 0;
+        if (model != other.model) return 1;
+        return connection == other.connection ? 3 : 2;
+    }
 };
 
 // What the driver finds when it is asked for its scanners: "Heron H-20 on SCSI 3".
@@ -82,16 +90,20 @@ std::vector<Scanner> InstalledScanners() {
             if (std::ranges::find(scanners, driver, &Scanner::driver) != scanners.end()) continue;
             const std::vector<std::string> connected = FindConnected(driver);
             for (const std::string& model : ModelsOf(driver)) {
-                const auto isIt = [start = ScannerChoice{model, ""}.Text()](const std::string& scanner) {
-                    return scanner.starts_with(start);
-                };
-                scanners.push_back({driver, model, std::ranges::any_of(connected, isIt)});
+                const std::string start = ScannerChoice{model, ""}.Text();
+                std::vector<std::string> connections;
+                for (const std::string& scanner : connected)
+                    if (scanner.starts_with(start)) connections.push_back(scanner.substr(start.size()));
+                const bool isConnected = !connections.empty();
+                if (connections.size() < 2) connections = {""};
+                for (const std::string& connection : connections)
+                    scanners.push_back({driver, model, connection, isConnected});
             }
         }
     }
     const auto isBefore = [](const Scanner& one, const Scanner& other) {  // "s85" before "s115"
         if (one.isConnected != other.isConnected) return one.isConnected;
-        return strverscmp(ToUpper(one.model).c_str(), ToUpper(other.model).c_str()) < 0;
+        return strverscmp(ToUpper(one.Shown()).c_str(), ToUpper(other.Shown()).c_str()) < 0;
     };
     std::ranges::sort(scanners, isBefore);
     return scanners;
@@ -107,11 +119,9 @@ void FillList(HWND dialog, const Selection& selection) {
     const std::vector<Scanner>& scanners = selection.scanners;
     for (const Scanner& scanner : scanners)
         SendMessage(list, LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(scanner.Shown().c_str()));
-    auto current = std::ranges::find_if(
-        scanners, [&](const Scanner& scanner) { return scanner.IsSame(selection.chosen); });
-    if (current == scanners.end())
-        current = std::ranges::find(scanners, selection.chosen.driver, &Scanner::driver);
-    const auto index = current == scanners.end() ? 0 : current - scanners.begin();
+    const auto current = std::ranges::max_element(
+        scanners, {}, [&](const Scanner& scanner) { return scanner.LikenessTo(selection.chosen); });
+    const auto index = current - scanners.begin();
     SendMessage(list, LB_SETCURSEL, static_cast<WPARAM>(index), 0);
     EnableWindow(GetDlgItem(dialog, IDOK), !scanners.empty());
 }
@@ -136,17 +146,24 @@ INT_PTR ScannersDialog(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) 
     return TRUE;
 }
 
-Scanner SelectedScanner() {
-    const std::string driver = ReadRegistryText(HKEY_CURRENT_USER, settingsKey, scannerValue).value_or("");
-    return {driver, ReadIniText(driver.c_str(), "Model", "", driverSettings)};
+Scanner ScannerOf(const std::string& driver) {
+    return {driver, ReadIniText(driver.c_str(), "Model", "", driverSettings),
+            ReadIniText(driver.c_str(), "Connection", "", driverSettings)};
 }
 
-// A driver that has had another of its models looks for this one when it starts.
+Scanner SelectedScanner() {
+    return ScannerOf(ReadRegistryText(HKEY_CURRENT_USER, settingsKey, scannerValue).value_or(""));
+}
+
+// A driver that has had another of its scanners looks for this one when it starts.
 bool Keep(const Selection& selection) {
-    const std::string &driver = selection.chosen.driver, &model = selection.chosen.model;
+    const auto& [driver, model, connection, isConnected] = selection.chosen;
     const bool isOneOfSeveral = std::ranges::count(selection.scanners, driver, &Scanner::driver) > 1;
-    if (isOneOfSeveral && !EqualNoCase(ReadIniText(driver.c_str(), "Model", "", driverSettings), model) &&
-        !WriteIniValues(driver.c_str(), {{"Model", model}, {"Connection", ""}}, driverSettings))
+    const Scanner before = ScannerOf(driver);
+    const bool isOther =
+        !EqualNoCase(before.model, model) || (!connection.empty() && before.connection != connection);
+    if (isOneOfSeveral && isOther &&
+        !WriteIniValues(driver.c_str(), {{"Model", model}, {"Connection", connection}}, driverSettings))
         return false;
     return WriteRegistryText(HKEY_CURRENT_USER, settingsKey, scannerValue, driver);
 }

@@ -657,6 +657,32 @@ TEST_F(Engine, ChangesToAnotherModelOfTheSameDriver) {
     WriteIniValues("testdriver", {{"Model", "TS-20"}, {"Connection", "SCSI 2"}}, "setscan.ini");
 }
 
+TEST_F(Engine, ChangesToAnotherScannerOfTheSameModel) {
+    const auto twin = sim::AddScanner("Twin", {{"Connection", "SCSI 5"}, {"Product", "TS-20"}});
+    twin->TakePaperOut();
+    twin->PutPaper("letter*2");
+    Application application("twins");
+    PutPaper("letter");
+    application.ScanToTheEnd();
+    EXPECT_EQ(application.pages.size(), 1u);
+    user.onDialog([](HWND dialog) {
+        const HWND list = GetDlgItem(dialog, SCANNER_LIST);
+        const auto lineOf = [&](const char* text) {
+            return SendMessage(list, LB_FINDSTRINGEXACT, static_cast<WPARAM>(-1),
+                               reinterpret_cast<LPARAM>(text));
+        };
+        EXPECT_EQ(SendMessage(list, LB_GETCURSEL, 0, 0), lineOf("TS-20, SCSI 2 (connected)"));
+        SendMessage(list, LB_SETCURSEL, static_cast<WPARAM>(lineOf("TS-20, SCSI 5 (connected)")), 0);
+        ClickControl(GetDlgItem(dialog, IDOK));
+    });
+    EXPECT_EQ(application.engine->ShowSetup(ChooseScanner), S_OK);
+    application.ScanToTheEnd();
+    EXPECT_EQ(application.error, "");
+    EXPECT_EQ(application.pages.size(), 2u);
+    twin->Unplug();
+    WriteIniValues("testdriver", {{"Model", "TS-20"}, {"Connection", "SCSI 2"}}, "setscan.ini");
+}
+
 TEST_F(Engine, ClosesItsDialogsWhenTheProgramIsToEnd) {
     Application application("quit");
     user.onDialog([thread = GetCurrentThreadId()](HWND) { PostThreadMessage(thread, WM_QUIT, 7, 0); });

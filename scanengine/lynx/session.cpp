@@ -69,12 +69,13 @@ void CScanSession::SelectScanner(HWND owner) {
     char name[MAX_PATH] = "";
     CheckResult(QelDrvGetScanName(owner, name), "QelDrvGetScanName");
     // Without a connection the driver is to look for another one of its models.
-    const bool hasConnection = !ReadIniText(name, "Connection", "", settingsFile).empty();
-    if (HasScanner() && scannerName_ == name && hasConnection) return;
+    const auto chosen = [&] { return ReadIniText(name, "Connection", "", settingsFile); };
+    if (HasScanner() && scannerName_ == name && !connection_.empty() && chosen() == connection_) return;
     UnloadDriver();
     scannerName_ = name;
     const WaitCursor wait;
     LoadDriver();
+    connection_ = chosen();
     ReadMicrTags();
 }
 

@@ -137,6 +137,7 @@ class CScanSession {
 
     const bool writesRawPages_;  // by the user's settings: the engine doesn't compress
     std::string scannerName_;    // of the loaded driver
+    std::string connection_;     // of its scanner
     OpenModule driver_;
     bool isOnLoan_ = false;         // the driver's paper is this control's, and not the user's own setting
     Paper lent_;                    // what this control has wanted last
