@@ -61,6 +61,8 @@ class SDKDevC {
     virtual void EndConnections() {}
     // The last one is a scanner of the driver's, whatever it says of itself.
     virtual bool IsKnownByName() const { return false; }
+    // The last one can't be asked who it is: another program has it.
+    virtual bool IsTaken() const { return false; }
 
     // Compares the scanner's INQUIRY data with two hexadecimal digits a byte, wherever the mask has a '1'.
     virtual bool MatchInquiry(const std::string& /*pattern*/, const std::string& /*mask*/, int /*length*/) {

@@ -42,6 +42,7 @@ class SDKSTIPassthroughC : public SDKScsiC {
     bool NextConnection(std::string& text, std::string& description) override;
     void EndConnections() override;
     bool IsKnownByName() const override { return stillImage_ && !AsksAlways(); }
+    bool IsTaken() const override { return stillImage_ && io_ && io_->IsTaken(); }
     bool MatchInquiry(const std::string& pattern, const std::string& mask, int length) override;
 
     bool IsStillImage() const { return stillImage_; }

@@ -21,6 +21,10 @@ namespace {
 constexpr std::size_t mostScanners = 25;
 constexpr char noScanner[] = "No Devices Found";
 
+ScannerChoice ChosenScanner() {
+    return {ReadDriverSetting("Model"), ReadDriverSetting("Connection")};
+}
+
 bool NeedsNoInquiry(const std::string& connection) {
     const std::string name = ToLower(connection);
     return name.starts_with("network - ") || name.starts_with("net - ") || name.starts_with("none");
@@ -53,12 +57,16 @@ std::vector<SDKAsciiChoiceItemC> FindScanners(SettingOwner& driver, const std::s
     SearchScope search(driver);
     SDKDevC& device = driver.Device();
     const std::vector<ModelName> models = ModelNames();
+    const ScannerChoice chosen = ChosenScanner();
     std::vector<SDKAsciiChoiceItemC> found;
     const auto add = [&](const std::string& connection, bool isStored) {
         std::vector<ModelName> fitting = models;
         if (!isStored && !NeedsNoInquiry(connection)) {
-            std::erase_if(fitting,
-                          [&](const ModelName& model) { return !IsModelThere(driver, model.number); });
+            const bool isChosen = device.IsTaken() && EqualNoCase(connection, chosen.connection);
+            std::erase_if(fitting, [&](const ModelName& model) {
+                return !IsModelThere(driver, model.number) &&
+                       !(isChosen && EqualNoCase(model.name, chosen.model));
+            });
             if (fitting.empty() && device.IsKnownByName()) fitting = models;
         }
         for (const auto& [model, name] : fitting) {
@@ -102,7 +110,7 @@ void KeepScanner(SDKTagBaseC& tag) {
 }
 
 void ResetScanner(SDKTagBaseC& tag) {
-    tag.SetCellAscii(ScannerChoice{ReadDriverSetting("Model"), ReadDriverSetting("Connection")}.Text());
+    tag.SetCellAscii(ChosenScanner().Text());
 }
 
 // One version of the SCSI layer hangs on this system when it looks for scanners anew.

@@ -1,9 +1,12 @@
+#include <fcntl.h>
 #include <gmock/gmock.h>
+#include <sys/file.h>
 
 #include <filesystem>
 #include <thread>
 
 #include "drivers/ostrel/testing/scans.h"
+#include "platform/system/descriptor.h"
 #include "platform/system/ini.h"
 #include "platform/system/module.h"
 #include "platform/system/paths.h"
@@ -527,7 +530,8 @@ TEST_F(Fulmar, FindsDoubleFeedsByTheirLength) {
     Rational millimetres;
     host->Load({{"DFLength", "1"}, {"DFMaxLenMM", "0"}});  // as older versions have saved it
     host->driver.Send(message::GetRational, longestSheet, &millimetres);
-    EXPECT_EQ(10 * millimetres.numerator, 2974 * millimetres.denominator) << "A4 between letters isn't two sheets.";
+    EXPECT_EQ(10 * millimetres.numerator, 2974 * millimetres.denominator)
+        << "A4 between letters isn't two sheets.";
 }
 
 // Reports without a sense key mean nothing, unless there are many of them.
@@ -555,6 +559,24 @@ TEST_F(Fulmar, LooksOverEmptyReports) {
 }
 
 // ---- What the scanner keeps
+
+// Who says OK to the list has the same scanner afterwards.
+TEST_F(Fulmar, StaysTheChosenScannerWhileAnotherProgramHasIt) {
+    const auto listed = [&] {
+        char text[256] = "";
+        host->driver.Send(message::GetChoiceText, tag::Configuration, text);
+        return std::string(text);
+    };
+    Start();
+    const std::string own = listed();
+    host.reset();
+    const Descriptor other(
+        open((LinuxPath(TempFolder()) + "/scanner-Ostrel Scanner s95.lock").c_str(), O_RDWR));
+    ASSERT_EQ(flock(other, LOCK_EX), 0);
+    host.emplace("fulmar");
+    EXPECT_EQ(ErrorNumber(host->result), error::DriverBusy);
+    EXPECT_EQ(listed(), own);
+}
 
 TEST_F(Fulmar, TellsTheScannerWhenToSleepAndWhenItBeganToWork) {
     Start();
