@@ -7,6 +7,19 @@
 #include <chrono>
 #include <thread>
 
+namespace {
+
+// Some services start programs without them. What anybody prints would stand in the first files that are opened then.
+const bool hasStandardStreams = [] {
+    int file = 0;
+    do file = open("/dev/null", O_RDWR);
+    while (file >= 0 && file <= STDERR_FILENO);
+    if (file >= 0) close(file);
+    return true;
+}();
+
+}  // namespace
+
 Descriptor::~Descriptor() {
     if (number_ >= 0) close(number_);
 }

@@ -83,6 +83,9 @@ TEST(Capture, ScansWithAnyDriverThatSaysHowToTryIt) {
                       shared = root + "/shared pages";
     EXPECT_THAT(Type("capture --folder " + tried).text, HasSubstr("pixels, color\n5 pages scanned"));
 
+    EXPECT_EQ(Type("(capture --folder " + root + "/unheard >&-)").exitCode, 0);
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(root + "/unheard"), {}), 5);
+
     ASSERT_EQ(Type("sample_scanner " + tried).exitCode, 0);
     std::vector<std::future<Outcome>> runs;  // side by side into one folder
     for (int i = 0; i < 4; ++i)
