@@ -100,6 +100,26 @@ TEST_F(FileDialogTest, FindsAFolder) {
     EXPECT_THAT(AskForFiles(0, question), ElementsAre(folder / "batches" / "May"));
 }
 
+TEST_F(FileDialogTest, TakesATypedFolderWithAClickOnOk) {
+    FileQuestion question;
+    question.kind = FileQuestion::Folder;
+    question.folder = folder;
+    ModalScript script;
+    script.onDialog([&](HWND dialog) {
+        const HWND field = FindWindowEx(dialog, 0, "EDIT", nullptr), ok = GetDlgItem(dialog, IDOK);
+        const auto typeAndClick = [&](const fs::path& text) {
+            SetWindowText(field, text.c_str());
+            SetFocus(ok);
+            ClickControl(ok);
+        };
+        script.answer("not found", IDOK);
+        typeAndClick(folder / "batch");
+        EXPECT_EQ(WindowText(field), folder / "batch") << "to be corrected";
+        typeAndClick(folder / "batches");
+    });
+    EXPECT_THAT(AskForFiles(0, question), ElementsAre(folder / "batches"));
+}
+
 TEST(ColorDialog, TakesSwatchesAndNumbers) {
     ModalScript script;
     script.onDialog([&](HWND dialog) {

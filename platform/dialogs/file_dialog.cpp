@@ -165,7 +165,9 @@ class FileDialog {
         SetDlgItemText(dialog, NameField, question_.name.c_str());
         makeColumns();
         open(question_.folder);
-        const int first = question_.kind == FileQuestion::Folder ? List : NameField;
+        const int first = question_.kind != FileQuestion::Folder ? NameField
+                          : entries_.empty()                     ? FolderField
+                                                                 : List;
         SendMessage(dialog, WM_NEXTDLGCTL, GetDlgItem(dialog, first), TRUE);
     }
 
@@ -185,10 +187,16 @@ class FileDialog {
         if (item == IDCANCEL) EndDialog(dialog_, IDCANCEL);
         if (item == NewFolder) makeFolder();
         if (item != IDOK) return;
-        const HWND focus = GetFocus();
-        if (focus == GetDlgItem(dialog_, FolderField) && typedPath(WindowText(focus)) != folder_)
-            open(typedPath(WindowText(focus)));
-        else if (focus == GetDlgItem(dialog_, List))
+        const HWND focus = GetFocus(), field = GetDlgItem(dialog_, FolderField);
+        const std::string typed = WindowText(field);
+        if (typed != folder_.string() && typedPath(typed) != folder_) {
+            if (!open(typedPath(typed))) {
+                SetWindowText(field, typed.c_str());  // to be corrected
+                return;
+            }
+            if (focus == field) return;
+        }
+        if (focus == GetDlgItem(dialog_, List))
             enterOrAccept();
         else
             accept();
@@ -275,10 +283,11 @@ class FileDialog {
 
     fs::path typedPath(const std::string& text) const { return TypedPath(text, folder_.string()); }
 
-    void open(const fs::path& wanted) {
+    bool open(const fs::path& wanted) {
         std::error_code failed;
         const fs::path folder = ShownPath(wanted.string());
-        if (fs::is_directory(folder, failed)) {
+        const bool exists = fs::is_directory(folder, failed);
+        if (exists) {
             folder_ = folder;
         } else {
             sayWhy(folder, folderMissing);
@@ -290,6 +299,7 @@ class FileDialog {
         SendDlgItemMessage(dialog_, Places, LB_SETCURSEL, static_cast<WPARAM>(isPlace ? place : -1), 0);
         EnableWindow(GetDlgItem(dialog_, Up), ParentFolder(folder_) != folder_);
         read();
+        return exists;
     }
 
     void read() {
@@ -335,6 +345,7 @@ class FileDialog {
     }
 
     void takeSelection() {
+        SetDlgItemText(dialog_, FolderField, folder_.c_str());  // it lies there, whatever has been typed
         std::string text;
         const auto selected = selection();
         for (const FolderEntry* entry : selected) {
@@ -394,7 +405,8 @@ class FileDialog {
             std::error_code unknown;
             if (fs::is_directory(path, unknown)) {
                 SetDlgItemText(dialog_, NameField, "");  // for the file's name
-                return open(path);
+                open(path);
+                return;
             }
             if (!isFine(path)) return;
             paths.push_back(path);
