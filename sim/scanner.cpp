@@ -167,6 +167,11 @@ void Scanner::AnswerWith(int operationCode, const Sense& sense, int times, int b
         answers_.erase(operationCode);
 }
 
+void Scanner::LoseAnswer(int behind) {
+    const std::lock_guard lock(lock_);
+    answersUntilLoss_ = behind;
+}
+
 void Scanner::StopAnswering(bool evenWhenAborted) {
     const std::lock_guard lock(lock_);
     silent_ = true;

@@ -67,6 +67,8 @@ class Scanner : public ScsiUnit {
     void AnswerLate(std::chrono::milliseconds delay, std::optional<int> operationCode = {});
     // When this command comes next, or once so many of them have gone well.
     void AnswerWith(int operationCode, const Sense& sense, int times = 1, int behind = 0);
+    // Of those that it gives in bytes, the one behind so many others.
+    void LoseAnswer(int behind);
     // From the next command on, until PlugIn. Commands end at their time-out or when they are aborted, if at all.
     void StopAnswering(bool evenWhenAborted = false);
 
@@ -122,7 +124,10 @@ class Scanner : public ScsiUnit {
     // answer where the driver reads it. What Hear throws ends in SayNo, and all that has come is forgotten.
     virtual std::size_t Hear(std::span<const std::uint8_t>) { return 0; }
     virtual void SayNo(const Sense&) {}
-    void Say(std::span<const std::uint8_t> bytes) { said_.insert(said_.end(), bytes.begin(), bytes.end()); }
+    void Say(std::span<const std::uint8_t> bytes) {
+        if (answersUntilLoss_ && (*answersUntilLoss_)-- == 0) return answersUntilLoss_.reset();
+        said_.insert(said_.end(), bytes.begin(), bytes.end());
+    }
     // What goes through the pipes, for handlers of a scanner that has them in SCSI commands, too.
     void Listen(std::span<const std::uint8_t> data);
     std::size_t Tell(std::span<std::uint8_t> data);  // as much as has been said
@@ -196,6 +201,7 @@ class Scanner : public ScsiUnit {
         int times = 0, behind = 0;
     };
     std::map<int, Answer> answers_;  // by operation code
+    std::optional<int> answersUntilLoss_;
     bool attention_ = false;
     Sense sense_;
     std::deque<int> received_;

@@ -233,6 +233,20 @@ TEST_F(Oriole, ScansABookThatKeepsTheCoverOpen) {
     EXPECT_EQ(host.ScanAll().size(), 1u) << host.ErrorText(host.end);
 }
 
+// Also of its feeder and the unit that turns sheets.
+TEST_F(Oriole, MakesBothSidesThoughAnAnswerIsLost) {
+    testclock::SetSpeed(100);
+    constexpr int untilThePageBegins = 14;
+    for (int behind = 0; behind < untilThePageBegins; ++behind) {
+        Refill("letter");
+        scanner->LoseAnswer(behind);
+        DriverHost host("oriole");
+        host.Set(tag::ScanType, scan_type::Duplex);
+        const std::size_t sides = host.ScanAll().size();
+        EXPECT_TRUE(sides == 2 || host.end != error::NoPage) << "behind " << behind << ": " << sides;
+    }
+}
+
 TEST_F(Oriole, EndsTroubleWithAWordAndGoesOn) {
     DriverHost host("oriole");
     host.Set(tag::ScanType, scan_type::Feeder);

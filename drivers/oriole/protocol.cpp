@@ -121,12 +121,15 @@ void OrioleDeviceC::Identify() {
         if (failure == 0 && identity[0] == 'B' && identity[1] == '7') return;
         if (failure == 0) throw error::ScannerHardware;
         if (tries == 1) throw error::WrongScanner;
+        ResetConnection();
     }
 }
 
 void OrioleDeviceC::Select(Source source) {
     const std::array parameter{static_cast<std::uint8_t>(source)};
-    if (CatchError([&] { SendCommand('e', parameter); }) != 0) SendCommand('e', parameter);
+    if (CatchError([&] { SendCommand('e', parameter); }) == 0) return;
+    ResetConnection();  // it may still wait for the parameter, and would take the next command for it
+    SendCommand('e', parameter);
 }
 
 ScannerStatus OrioleDeviceC::GetStatus() {

@@ -49,7 +49,8 @@ void OrioleDriverC::DevStartBatch() {
         if (!status.HasPaper()) throw error::NoPage;
     }
     // A sheet that was left inside, when the cable was pulled say, would be turned and come before the new ones.
-    if (source_ == Source::Duplex) CatchError([&] { device_.EjectSheet(); });
+    if (source_ == Source::Duplex && CatchError([&] { device_.EjectSheet(); }) != 0)
+        device_.ResetConnection();
 }
 
 void OrioleDriverC::DevStartWindow() {
@@ -59,6 +60,7 @@ void OrioleDriverC::DevStartWindow() {
     });
     if (code == 0) return;
     if (code == error::NoPage || code == error::NoDevice) throw code;
+    device_.ResetConnection();  // a late answer would be taken for the next one
     const ScannerStatus status = device_.GetStatus();
     if (status.isJammed || status.hasFault || status.isBroken) device_.Reset();
     if (status.isJammed) throw error::PaperJam;
