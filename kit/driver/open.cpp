@@ -5,6 +5,7 @@
 
 #include "kit/driver/driver.h"
 #include "kit/driver/page_reader.h"
+#include "kit/module/catch_error.h"
 #include "kit/settings/capability_reader.h"
 #include "kit/settings/standard_settings.h"
 #include "platform/system/text.h"
@@ -40,8 +41,10 @@ void SDKDriverBaseC::OnOpen() {
     State().started = false;
 }
 
+// Where it can't be kept, scans go on without it.
 void SDKDriverBaseC::KeepFirstPageSize(const char* name) {
-    if (ReadDriverSetting("DefaultPageSize").empty()) WriteDriverSetting("DefaultPageSize", name);
+    if (ReadDriverSetting("DefaultPageSize").empty())
+        CatchError([&] { WriteDriverSetting("DefaultPageSize", name); });
 }
 
 void SDKDriverBaseC::SetUpHelp(int model) {

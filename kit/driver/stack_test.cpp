@@ -87,6 +87,23 @@ class Application : public DriverHost {
     }
 };
 
+// While it lives, nothing can be written, as on a full disk.
+class FullDisk {
+  public:
+    FullDisk() {
+        getrlimit(RLIMIT_FSIZE, &before_);
+        signal(SIGXFSZ, SIG_IGN);
+        const rlimit none{0, before_.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &none);
+    }
+    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &before_); }
+    FullDisk(const FullDisk&) = delete;
+    FullDisk& operator=(const FullDisk&) = delete;
+
+  private:
+    rlimit before_{};
+};
+
 struct Way {
     const char* name;
     LONG ahead = -1;  // so many sides; 0: all, -1: none
@@ -430,6 +447,13 @@ TEST_F(Stack, ComesWhateverHasHappenedToTheScannerSinceTheLastOne) {
     }
 }
 
+TEST_F(Stack, CanBeginThoughNoSettingCanBeKept) {
+    Close();
+    WritePrivateProfileString(driverName.c_str(), "DefaultPageSize", nullptr, "setscan.ini");
+    const FullDisk disk;
+    Start();
+}
+
 // What the scanner can't say just now isn't what it never has.
 TEST_F(Stack, LacksNothingWhenACommandHasFailedOnceAtTheStart) {
     if (sample.hasMakersLibrary) return;
@@ -725,18 +749,14 @@ TEST_F(Numbers, StandOnNoSheetWithoutAText) {
 // Or somebody hears of it before there are more of them.
 TEST_F(Numbers, ThatCantBeKeptAreTold) {
     if (!Begin() || sample.countsAnew) return;
-    rlimit room;
-    getrlimit(RLIMIT_FSIZE, &room);
-    signal(SIGXFSZ, SIG_IGN);
-    const rlimit none{0, room.rlim_max};
     host->ScanAhead(-1);
     for (const bool beginsAnew : {false, true}) {
         Refill("cheque*4");
-        setrlimit(RLIMIT_FSIZE, &none);
+        std::optional<FullDisk> disk(std::in_place);
         EXPECT_LE(host->ScanAll().size(), 2u);
         EXPECT_EQ(host->end, error::WriteFailed) << host->ErrorText(host->end);
         EXPECT_EQ(host->ScanAll().size(), 0u) << "The number of the last sheet is still not kept.";
-        setrlimit(RLIMIT_FSIZE, &room);
+        disk.reset();
         ASSERT_FALSE(scanner->Printed().empty()) << "The simulated scanner has printed nothing.";
         const int last = NumberIn(scanner->Printed().back());
         if (beginsAnew) host->driver.Send(message::Start);

@@ -123,7 +123,8 @@ std::string UsualUnits(const OstrelDriverC& driver) {
 
 // Units are kept beside the page size: both stay when the user's language changes.
 void GodwitDriverC::OnOpen() {
-    if (ReadDriverSetting("DefaultPageSize").empty()) WriteDriverSetting("DefaultUnits", UsualUnits(*this));
+    if (ReadDriverSetting("DefaultPageSize").empty())
+        CatchError([&] { WriteDriverSetting("DefaultUnits", UsualUnits(*this)); });
     OstrelFeederC::OnOpen();
 }
 
