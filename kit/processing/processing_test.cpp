@@ -198,6 +198,7 @@ TEST_F(Processing, AMissingEngineIsToldAndLosesNoPageInSilence) {
     LookFor(host, {code39});
     ReadCodes(host);
     EXPECT_EQ(end, error::FilterFailed);
+    EXPECT_EQ(sim::FindScanner("TS-20")->SheetsLeft(), 8u);
     LookFor(host, {0});
     ReadCodes(host);
     EXPECT_EQ(end, 0);

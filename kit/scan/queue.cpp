@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <utility>
 
 namespace {
 
@@ -36,6 +37,7 @@ void SDKQueueC::Put(SDKMsgPtr message) {
 
 SDKMsgPtr SDKQueueC::Get(int milliseconds) {
     std::unique_lock lock(mutex_);
+    if (!std::exchange(hasConsumer_, true)) roomMade_.notify_all();
     const auto hasMessage = [this] { return !messages_.empty(); };
     if (milliseconds < 0) {
         arrived_.wait(lock, hasMessage);
@@ -69,6 +71,11 @@ bool SDKQueueC::HasEnded() const {
     return hasEnded_;
 }
 
+void SDKQueueC::WaitForConsumer() {
+    std::unique_lock lock(mutex_);
+    roomMade_.wait(lock, [this] { return hasConsumer_ || !holdsBack_; });
+}
+
 void SDKQueueC::Release() {
     const std::lock_guard lock(mutex_);
     std::erase_if(messages_, [](const SDKMsgPtr& message) { return !EndsScan(*message); });
@@ -82,7 +89,7 @@ void SDKQueueC::Reset() {
     messages_.clear();
     bytes_ = 0;
     holdsBack_ = true;
-    hasEnded_ = opensPage_ = false;
+    hasConsumer_ = hasEnded_ = opensPage_ = false;
 }
 
 void SDKScanQueueC::Put(SDKMsgPtr message) {

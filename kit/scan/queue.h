@@ -27,6 +27,7 @@ class SDKQueueC {
 
     // Whether the consumer has taken out the end of the scan: nothing more comes.
     bool HasEnded() const;
+    void WaitForConsumer();  // until it asks for its first message
 
     // Throws away what is waiting, but for the end of the scan. From now on, until the next Reset, no producer is held
     // back.
@@ -43,6 +44,7 @@ class SDKQueueC {
     std::deque<SDKMsgPtr> messages_;
     std::size_t bytes_ = 0;  // that are waiting
     std::size_t maxBytes_ = SIZE_MAX;
+    bool hasConsumer_ = false;
     bool hasEnded_ = false;
     bool opensPage_ = false;  // its settings come, and nobody is woken for each, since more follows at once
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <system_error>
 #include <thread>
 #include <vector>
 
@@ -35,6 +36,15 @@ namespace {
 // The error that ends a scan. Readers go on behind "scan stopped", so that can't be it.
 SDKMsgPtr EndWith(int code) {
     return std::make_unique<SDKMsgErrorC>(code == error::ScanStopped ? error::General : code);
+}
+
+template <typename Work>
+std::thread StartThread(Work work) {
+    try {
+        return std::thread(std::move(work));
+    } catch (const std::system_error&) {
+        throw error::ThreadFailed;
+    }
 }
 
 }  // namespace
@@ -79,17 +89,18 @@ void ScanThread::StartThreads(int sides, ScanMode mode) {
     SDKQueueC* input = &work_->pages;
     for (const auto& stage : work_->stages) {
         stage->output.SetMaxBytes(driver_.GetCapabilities().bufferLimit);
-        stage->thread = std::thread([this, &stage = *stage, input] { RunStage(stage, *input); });
+        stage->thread = StartThread([this, &stage = *stage, input] { RunStage(stage, *input); });
         input = &stage->output;
     }
     work_->running = true;
-    work_->thread = std::thread([this, sides, mode] { Run(sides, mode); });
+    work_->thread = StartThread([this, sides, mode] { Run(sides, mode); });
 }
 
 void ScanThread::Run(int sides, ScanMode mode) {
     const ScanThreadMark asScanThread(driver_);
     SDKMsgPtr end;
     const int failure = CatchError([&] {
+        WaitForStages();
         const DeviceClaim claim = ClaimPlace(driver_.Device());
         const DeviceUse use(driver_.Device());
         driver_.Device().OnScanThread(true);
@@ -100,6 +111,16 @@ void ScanThread::Run(int sides, ScanMode mode) {
     work_->pages.Put(failure ? EndWith(failure) : std::move(end));
     CatchError([&] { driver_.OnScanThreadEnd(); });
     work_->running = false;
+}
+
+// No paper moves for one that can't begin.
+void ScanThread::WaitForStages() {
+    SDKQueueC* input = &work_->pages;
+    for (const auto& stage : work_->stages) {
+        input->WaitForConsumer();
+        input = &stage->output;
+    }
+    if (work_->loop.runningStages < std::ssize(work_->stages)) throw error::Cancelled;
 }
 
 // A stage that fails takes the scan's end upon itself: it stops the scanner and throws away what still comes, but for the

@@ -84,6 +84,7 @@ class ScanThread {
     SDKQueueC& Output();
     void StartThreads(int sides, ScanMode mode);
     void Run(int sides, ScanMode mode);
+    void WaitForStages();
     void RunStage(Stage& stage, SDKQueueC& input);
 
     ScanHooks& driver_;
