@@ -159,7 +159,9 @@ void SDKTagBaseC::WriteText(const Writer& write) {
                                                     : std::to_string(FetchLong(element));
             }
         };
-        if (CatchError(fetch)) return;
+        const int failure = CatchError(fetch);
+        if (failure == error::OutOfMemory) throw failure;  // else it has none
+        if (failure) return;
         if (count != 1) write(name + ".Length", std::to_string(count));
         write(name, values);
     };
