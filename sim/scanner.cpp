@@ -167,6 +167,11 @@ void Scanner::AnswerWith(int operationCode, const Sense& sense, int times, int b
         answers_.erase(operationCode);
 }
 
+void Scanner::SkipAnswer(int operationCode, int behind) {
+    const std::lock_guard lock(lock_);
+    skipped_[operationCode] = behind;
+}
+
 void Scanner::LoseAnswer(int behind) {
     const std::lock_guard lock(lock_);
     answersUntilLoss_ = behind;
@@ -308,6 +313,12 @@ ScsiResult Scanner::Run(const ScsiCommand& command) {
         std::ranges::copy(reply.Bytes(), result.sense.begin());
     }
     result.transferred = sends ? command.data.size() : parsed.Given();
+    if (const auto skipped = skipped_.find(parsed.Byte(0));
+        skipped != skipped_.end() && --skipped->second < 0) {
+        skipped_.erase(skipped);
+        result.transferred = 0;
+        std::ranges::fill(command.data, std::uint8_t{0});
+    }
     if (unplugged_) result = {.adapterStatus = aspi::SelectionTimeout};
     TellOfPlug(lock);
     return result;

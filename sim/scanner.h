@@ -67,6 +67,8 @@ class Scanner : public ScsiUnit {
     void AnswerLate(std::chrono::milliseconds delay, std::optional<int> operationCode = {});
     // When this command comes next, or once so many of them have gone well.
     void AnswerWith(int operationCode, const Sense& sense, int times = 1, int behind = 0);
+    // Nothing comes, and that is called good: the next time, or once so many of these commands have gone well.
+    void SkipAnswer(int operationCode, int behind = 0);
     // Of those that it gives in bytes, the one behind so many others.
     void LoseAnswer(int behind);
     // From the next command on, until PlugIn. Commands end at their time-out or when they are aborted, if at all.
@@ -201,6 +203,7 @@ class Scanner : public ScsiUnit {
         int times = 0, behind = 0;
     };
     std::map<int, Answer> answers_;  // by operation code
+    std::map<int, int> skipped_;     // answers to come before, by operation code
     std::optional<int> answersUntilLoss_;
     bool attention_ = false;
     Sense sense_;

@@ -43,6 +43,7 @@ ToneTable BriscaDeviceC::ReadTable(DataType type, int which) {
     scsi::ReadCDB read(type, static_cast<int>(table.size()));
     read.DataTypeQualifier = which;
     SendCmdRead(read, table);
+    if (MissingBytes() > 0) SendCmdRead(read, table);  // pages go by it until the program ends
     return table;
 }
 

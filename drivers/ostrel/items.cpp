@@ -4,8 +4,13 @@
 
 namespace ostrel {
 
+// Blocks go back to the scanner, changed: what was missing once would be zero there for good.
 void ScannerItems::Read(std::string_view item, SDKCmdC& block) {
-    device_.SendCmdReadBlock(ItemCDB(ItemCDB::Read, item, block.GetLength()), block);
+    const auto read = [&] {
+        device_.SendCmdReadBlock(ItemCDB(ItemCDB::Read, item, block.GetLength()), block);
+    };
+    read();
+    if (device_.MissingBytes() > 0) read();
 }
 
 std::vector<std::uint8_t> ScannerItems::Read(std::string_view item, std::size_t length) {

@@ -396,6 +396,11 @@ TEST_F(OwnCurves, StandardTonesAreThoseOfTheScanner) {
         EXPECT_EQ(scan(*each, ImageKind::Grey), grey);
         EXPECT_EQ(scan(*each, ImageKind::Lineart), lineart);
     }
+    constexpr int read = 0x28, behind = 1;
+    scanner->SkipAnswer(read, behind);
+    DriverHost later{"curlew"};
+    later.Set(gamma, 0);
+    EXPECT_EQ(scan(later, ImageKind::Grey), grey);
 }
 
 // Also where the host makes it, because it straightens the page.

@@ -44,6 +44,7 @@ void PloverDriverC::SetPanelCount(int count) {
     if (!State().started) return;
     PanelReadData now;
     device_.SendCmdReadBlock(scsi::ReadCDB(PanelKeys, static_cast<int>(now.GetLength())), now);
+    if (device_.MissingBytes() > 0) throw error::TransportFailed;
     PanelSendData next;
     next.bits1 = now.bits1;
     next.Brightness = now.Brightness;

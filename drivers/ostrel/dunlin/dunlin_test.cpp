@@ -632,6 +632,16 @@ TEST_F(Dunlin, RawCommandsGetTheirAnswer) {
     EXPECT_EQ(record[sense + 12], 0x80);
 }
 
+TEST_F(Dunlin, TheScannerKeepsItsConfigurationThoughAnAnswerIsEmpty) {
+    constexpr int read = 0x28, behind = 2;  // serial number and colour table
+    Start("s195");
+    ScanLetter(ImageKind::Grey);
+    const Bytes configuration = scanner->Configuration();
+    scanner->SkipAnswer(read, behind);
+    ScanLetter(ImageKind::Grey);
+    EXPECT_EQ(scanner->Configuration(), configuration);
+}
+
 TEST_F(Dunlin, OnlyTheRightModelStarts) {
     Start("s195");
     host.reset();
