@@ -448,6 +448,7 @@ TEST_F(Stack, ComesWhateverHasHappenedToTheScannerSinceTheLastOne) {
 }
 
 TEST_F(Stack, CanBeginThoughNoSettingCanBeKept) {
+    Start();
     Close();
     WritePrivateProfileString(driverName.c_str(), "DefaultPageSize", nullptr, "setscan.ini");
     const FullDisk disk;
