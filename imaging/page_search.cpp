@@ -32,6 +32,7 @@ std::optional<Edge> FindEdge(const LineDots& dots, const LineDots& beyond, doubl
     constexpr double rounding = 0.5;       // a line that leaves the image touches its border, too
     constexpr std::size_t share = 20;      // 5 %
     constexpr std::size_t longShare = 40;  // percent
+    constexpr std::size_t strays = 4;      // 1 / 4
     const auto depthOf = [&](const LineDot& dot) { return inwards * (dot.across - slope * dot.along); };
     const std::size_t enough = std::max<std::size_t>((dots.size() + beyond.size()) / share, 4);
     std::vector<double> depths(dots.size());
@@ -46,6 +47,8 @@ std::optional<Edge> FindEdge(const LineDots& dots, const LineDots& beyond, doubl
         if (!isSeen || depthOf(outermost) < depths[first] - rounding)
             return Edge{.dots = {outermost}, .isSeen = false};
     }
+    if (strays * first > dots.size())  // it fades out, as a photograph does in black and white
+        return Edge{.dots = {{0, 0}}, .isSeen = false};
     if (!isSeen) return std::nullopt;
     Edge edge{.dots = {}, .offset = inwards * (depths[first] + width / 2)};
     std::ranges::copy_if(dots, std::back_inserter(edge.dots),
@@ -316,6 +319,10 @@ std::optional<Edges> FindEdges(const PageOutline& outline, const BackingContrast
     return edges;
 }
 
+std::ptrdiff_t CountLong(const Edges& edges) {
+    return std::ranges::count_if(edges, [](const Edge& edge) { return edge.isSeen && edge.isLong; });
+}
+
 // Light and shadows end softly. Returns whether an edge isn't where it was.
 bool LeaveOutLight(Edges& edges, const BackingContrast& contrast, double slope, int dotsPerInch) {
     const PixelRows& image = contrast.Image();
@@ -361,21 +368,27 @@ void LeaveOutPrint(Edges& edges, double slope) {
 
 std::optional<FoundPage> Find(const BackingContrast& contrast, int dotsPerInch, int accuracy,
                               bool isWhite = false) {
-    constexpr double widest = 45, leastDrift = 0.5;
+    constexpr double widest = 45, usual = 10, leastDrift = 0.5;
     constexpr float blur = 8;      // places
     constexpr int leastSide = 64;  // smaller things are no pages
     const PixelRows& image = contrast.Image();
     const auto outline = FindOutline(contrast, dotsPerInch, accuracy);
     if (!outline) return std::nullopt;
-    const double near = std::tan(FindLineAngle(outline->edges, widest, blur).degrees * degree);
-    auto edges = FindEdges(*outline, contrast, near);
+    double near = 0;
+    std::optional<Edges> edges;
+    const auto findWithin = [&](double most) {
+        const double angle = FindLineAngle(outline->edges, most, blur).degrees;
+        near = std::tan(angle * degree);
+        edges = FindEdges(*outline, contrast, near);
+        return std::abs(angle) <= usual || (edges && CountLong(*edges) > 1);
+    };
+    if (!findWithin(widest)) findWithin(usual);  // a single slanting line belongs to a picture
     if (!edges) return std::nullopt;
     if (isWhite) LeaveOutPrint(*edges, near);
     double slope = FitEdges(*edges, near, 2 * outline->step);
     if (!isWhite && LeaveOutLight(*edges, contrast, slope, dotsPerInch))
         slope = FitEdges(*edges, slope, 2 * outline->step);
-    if (std::ranges::none_of(*edges, [](const Edge& edge) { return edge.isSeen && edge.isLong; }))
-        return std::nullopt;
+    if (CountLong(*edges) == 0) return std::nullopt;
     if (std::abs(slope) * std::max(image.width, image.lines) < leastDrift) slope = 0;
 
     const TurnedArea area = AreaBetween(*edges, slope);

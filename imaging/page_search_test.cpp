@@ -170,6 +170,20 @@ TEST(PageSearch, KeepsTheDarkEndOfPhotographsInHalftones) {
     EXPECT_LT(found->Top(), 120);
 }
 
+// In black and white a hill is as dark as the backing, and its slope is no edge of the page.
+TEST(PageSearch, KeepsAllThatIsLightOfPhotographs) {
+    for (const int top : {0, 100}) {
+        std::vector<std::uint8_t> shades(850 * 1100);
+        for (int y = top; y < top + 400; ++y)
+            for (int x = 125; x < 725; ++x)
+                shades[static_cast<std::size_t>(y * 850 + x)] = y - top < 385 - x / 2 ? 255 : 0;
+        const auto found = FindPage(Halftone({shades.data(), 850, 850, 1100, 8}).Rows(), 100, false);
+        ASSERT_TRUE(found);
+        EXPECT_EQ(found->angle, 0);
+        EXPECT_GT(found->Top() + found->lines, top + 320);
+    }
+}
+
 TEST(PageSearch, LeavesDarkSheetsWholeThatHaveLightPrint) {
     DrawnPage page([](int, int) { return 240.0; });
     const auto place = [](int x, int y) { return static_cast<std::size_t>(y * DrawnPage::width + x); };
