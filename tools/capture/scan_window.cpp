@@ -66,7 +66,8 @@ INT_PTR ScanWindow::Procedure(HWND dialog, UINT message, WPARAM wParam, LPARAM l
         window.ShowFolder();
         window.EnableControls();
         PostMessage(dialog, WM_COMMAND, FIRST_LOOK, 0);  // the window is there by then
-        return TRUE;
+        SetFocus(GetDlgItem(dialog, SCAN));              // the list of pages is empty
+        return FALSE;
     }
     auto* window = reinterpret_cast<ScanWindow*>(GetWindowLongPtr(dialog, DWLP_USER));
     if (window && message == WM_TIMER) return window->Rest(), TRUE;
