@@ -6,6 +6,7 @@
 #include <filesystem>
 
 #include "platform/dialogs/dialog_faults.h"
+#include "platform/system/locale.h"
 #include "platform/system/module.h"
 #include "platform/system/paths.h"
 #include "platform/window/testing.h"
@@ -44,6 +45,9 @@ TEST_F(CommUI, KeepsSizesThatTheScannerTakes) {
     CommUISizes sizes;
     LONG chosen = -1;
     user.onDialog([](HWND dialog) {
+        EXPECT_EQ(GetFocus(), GetDlgItem(dialog, name)) << "the list is empty";
+        EXPECT_EQ(WindowText(GetDlgItem(dialog, firstNumber)),
+                  GetUserDefaultLangID() == 0x0407 ? "210,0" : "210.0");
         EXPECT_THAT(CheckPages(dialog, ""), IsEmpty());
         Type(dialog, name, "Размер для квитанций");
         Type(dialog, firstNumber, "80,5");

@@ -115,7 +115,7 @@ struct ListDialog {
             const int control = FirstField + static_cast<int>(i);
             if (!ReadNumber(field, TextOf(control), item.values.emplace_back()))
                 return Refuse(InUsersLanguage("Please enter a number between these two:") + " " +
-                                  ShowNumber(field, field.minimum) + ", " + ShowNumber(field, field.maximum),
+                                  ShowNumber(field, field.minimum) + " - " + ShowNumber(field, field.maximum),
                               control);
         }
         auto same = std::ranges::find(list.items, item.name, &NamedValues::name);
@@ -158,7 +158,9 @@ INT_PTR DialogProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam)
         auto& dialog = *reinterpret_cast<ListDialog*>(lParam);
         dialog.window = window;
         dialog.Show();
-        return TRUE;
+        if (!dialog.list.items.empty()) return TRUE;
+        SetFocus(dialog.Item(ItemName));  // for the first one
+        return FALSE;
     }
     if (message != WM_COMMAND) return FALSE;
     return reinterpret_cast<ListDialog*>(GetWindowLongPtr(window, DWLP_USER))

@@ -6,6 +6,7 @@
 #include <cstdlib>
 
 #include "platform/system/ini.h"
+#include "platform/system/locale.h"
 #include "platform/system/trimmed.h"
 
 // "22,100,100,Old newspapers"
@@ -45,7 +46,9 @@ std::string ShowNumber(const Field& field, int value) {
     if (field.decimals == 0) return text;
     const auto decimals = static_cast<std::size_t>(field.decimals);
     if (text.size() <= decimals) text.insert(0, decimals + 1 - text.size(), '0');
-    return text.insert(text.size() - decimals, ".");
+    char sign[5] = ".";
+    GetLocaleInfo(GetUserDefaultLangID(), LOCALE_SDECIMAL, sign, sizeof(sign));
+    return text.insert(text.size() - decimals, sign);
 }
 
 bool ReadNumber(const Field& field, const std::string& text, int& value) {
