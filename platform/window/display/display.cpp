@@ -14,6 +14,7 @@
 #include <thread>
 
 #include "platform/drawing/rectangles.h"
+#include "platform/system/lasting.h"
 #include "platform/window/display/own_sdl.h"
 #include "platform/window/display/x_desktop.h"
 #include "platform/window/input.h"
@@ -186,15 +187,14 @@ class SdlDisplay final : public Display {
         thread_ = std::thread([&] { run(opened); });
         isOpen_ = opened.get_future().get();
     }
-    ~SdlDisplay() override {
-        if (IsDisplayLost()) {
-            for (auto& [handle, screen] : screens_) static_cast<void>(screen.window.release());
-            static_cast<void>(cursor_.release());
-            thread_.detach();
-            return;
+    // The application's own objects may still turn to it when they end.
+    void close() {
+        if (IsDisplayLost()) return;
+        {
+            const std::lock_guard guard(lock_);
+            ended_ = true;
+            if (isOpen_) wake();
         }
-        ended_ = true;
-        if (isOpen_) post([] {});
         thread_.join();
     }
 
@@ -248,12 +248,11 @@ class SdlDisplay final : public Display {
     std::string clipboard() override {
         const auto text = std::make_shared<std::promise<std::string>>();
         auto answer = text->get_future();
-        if (IsDisplayLost()) return "";
-        post([=] {
+        const bool isAsked = post([=] {
             const std::unique_ptr<char, decltype(SDL_free)> copy(SDL_GetClipboardText(), SDL_free);
             text->set_value(copy ? copy.get() : "");
         });
-        return answer.get();
+        return isAsked ? answer.get() : "";
     }
 
   private:
@@ -265,14 +264,19 @@ class SdlDisplay final : public Display {
 
     // --- Any thread ---
 
-    // All under the lock: after the last task SDL is gone, with its events.
-    void post(std::function<void()> task) {
-        if (IsDisplayLost()) return;
-        SDL_Event wake{};
-        wake.type = SDL_USEREVENT;
+    // All under the lock: after the last task SDL is gone, with its events. False when it is too late.
+    bool post(std::function<void()> task) {
+        if (IsDisplayLost()) return false;
         const std::lock_guard guard(lock_);
+        if (ended_) return false;
         tasks_.push_back(std::move(task));
-        SDL_PushEvent(&wake);
+        wake();
+        return true;
+    }
+    static void wake() {
+        SDL_Event event{};
+        event.type = SDL_USEREVENT;
+        SDL_PushEvent(&event);
     }
 
     // As it looks now; no value when the window has gone, or all of them will at once.
@@ -575,8 +579,11 @@ class SdlDisplay final : public Display {
 }  // namespace
 
 extern "C" __attribute__((visibility("default"))) Display* OpenDisplay() {
-    static SdlDisplay display;
-    return display.isOpen() ? &display : nullptr;
+    static Lasting<SdlDisplay> display;
+    static const struct AtEnd {
+        ~AtEnd() { display->close(); }
+    } atEnd;
+    return display->isOpen() ? &*display : nullptr;
 }
 
 }  // namespace desktop
