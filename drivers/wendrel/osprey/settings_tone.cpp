@@ -89,9 +89,7 @@ void StoreColourRatio(SDKTagBaseC& tag, int, TagLong value) {
     tag.Other("ColorPixelRatio").SetRat(0, SDKRatC(value, ratioUnit));
 }
 std::string FetchColourPercent(SDKTagBaseC& tag) {
-    const TagLong hundredths = tag.Other("ColorPixelRatioHScroll").GetLong();
-    const std::string digits = std::to_string(100 + hundredths % 100);
-    return std::to_string(hundredths / 100) + "." + digits.substr(1);
+    return Localised("%.2f", {static_cast<double>(tag.Other("ColorPixelRatioHScroll").GetLong()) / 100});
 }
 void StoreColourPercent(SDKTagBaseC& tag, const std::string& text) {
     std::string plain = text;
