@@ -44,8 +44,8 @@ constexpr const char* order[] = {
     "SnapCoords", "Units", "XPositionInch", "YPositionInch", "ImageWidthInch", "ImageLengthInch", "XPosition",
     "YPosition", "ImageWidth", "ImageLength",
 
-    "Mode", "SamplesPerPixel", "BitsPerSample", "PhotoMetric", "ScanBitsPerPixel", "ModeLimit", "Compression",
-    "Group3Options", "KFactor", "PlanarConfiguration", "FillOrder", "Dither", "ColorReductMethod", "ColorMap",
+    "Mode", "UIMode", "SamplesPerPixel", "BitsPerSample", "PhotoMetric", "ScanBitsPerPixel", "ModeLimit",
+    "Compression", "Group3Options", "KFactor", "PlanarConfiguration", "FillOrder", "Dither", "ColorReductMethod", "ColorMap",
     "BrightnessAuto", "BrightnessManual", "Brightness", "ContrastAuto", "ContrastManual", "Contrast",
 
     "PreviewResolution", "PreviewMode", "PreviewSpeed", "PreviewCallback", "MoreSettings", "ExtendedDialog",

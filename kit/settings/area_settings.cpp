@@ -94,8 +94,11 @@ SDKChoiceBaseC YResolutions(SDKTagBaseC& tag) {
     return Offered(Can(tag).yResolutions[tag.GetDriver().GetImageType()]);
 }
 
+// In settings files as it was chosen, though it may not be offered at the moment.
 SDKRatC FetchYResolution(SDKTagBaseC& tag, int element) {
-    return IsSameAsX(tag) ? tag.Other("XResolution").GetRat(element) : tag.GetCellRat(element);
+    if (!IsSameAsX(tag)) return tag.GetCellRat(element);
+    SDKTagBaseC& x = tag.Other("XResolution");
+    return IsUnrestricted(tag) ? x.FetchRat(element) : x.GetRat(element);
 }
 
 void StoreYResolution(SDKTagBaseC& tag, int element, SDKRatC value) {

@@ -281,17 +281,23 @@ TEST_F(StandardSettingsTest, SettingsFilesKeepCompressionAndFilters) {
 }
 
 // What isn't offered at the moment is the user's choice all the same.
-TEST_F(StandardSettingsTest, SettingsFilesKeepAnOrientationThatHasToWait) {
+TEST_F(StandardSettingsTest, SettingsFilesKeepWhatHasToWait) {
     std::map<std::string, std::string> file;
     driver.State().capabilities.orientation = false;  // pages lie as they are scanned
     driver["PageOrientation"].SetLong(0, 2);
     driver.rotates = false;
     EXPECT_EQ(driver["PageOrientation"].GetLong(), 1);
+    driver.State().capabilities.xResolutions[ColourImage].maximum = 200;
+    driver["XResolution"].SetLong(0, 300);
+    driver["SamplesPerPixel"].SetLong(0, 3);
+    EXPECT_EQ(driver["XResolution"].GetRat(), SDKRatC(200));
     driver.WriteTags([&](const std::string& key, const std::string& value) { file[key] = value; });
     driver.ResetTags(0);
     driver.ReadTags([&](const std::string& key) { return file[key]; });
     driver.rotates = true;
     EXPECT_EQ(driver["PageOrientation"].GetLong(), 2);
+    driver["SamplesPerPixel"].SetLong(0, 1);
+    EXPECT_EQ(driver["XResolution"].GetRat(), SDKRatC(300));
 }
 
 TEST(SettingsChange, TakesBackWhatFollowedTheChange) {
