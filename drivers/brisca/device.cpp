@@ -44,6 +44,7 @@ ToneTable BriscaDeviceC::ReadTable(DataType type, int which) {
     read.DataTypeQualifier = which;
     SendCmdRead(read, table);
     if (MissingBytes() > 0) SendCmdRead(read, table);  // pages go by it until the program ends
+    if (MissingBytes() > 0) throw error::TransportFailed;
     return table;
 }
 
@@ -61,6 +62,7 @@ bool BriscaDeviceC::HasPaper() {
         if (code != error::NoPage) throw;
         return false;  // some say it so
     }
+    if (MissingBytes() >= check.GetLength()) throw error::TransportFailed;  // no answer isn't "no paper"
     return check.DocDetected;
 }
 

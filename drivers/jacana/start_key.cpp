@@ -7,6 +7,7 @@ using namespace jacana;
 bool JacanaDriverC::SeesPaper() {
     ReadStatus status;
     device_.SendCmdReadBlock(ReadCDB(FeederStatus, static_cast<int>(status.GetLength())), status);
+    if (device_.MissingBytes() > 0) throw error::TransportFailed;  // no answer isn't "no paper"
     if (status.ADFCover && status.Paper) throw error::CoverOpen;
     return status.Paper;
 }

@@ -62,6 +62,7 @@ void OstrelFeederC::AwaitHeader(SDKCmdC& header, std::optional<TagLong> timeout,
         if (Scan().IsCancelled()) EndOfJob();
         const int code = CatchError([&] { device_.SendCmdReadBlock(next, header); });
         if (code == 0) {
+            if (device_.MissingBytes() >= header.GetLength()) throw error::TransportFailed;
             if (isWanted()) return;
             continue;
         }

@@ -63,6 +63,8 @@ void WendrelDeviceC::ReadAttentively(const SDKCmdC& command, SDKCmdC& data) {
     NoticingLostConnections([&] {
         AskUntilReady({.news = {error::PowerOn}, .pause = 0}, [&] { SendCmdReadBlock(command, data); });
     });
+    // No answer is neither "no paper" nor "has nothing of all that".
+    if (MissingBytes() >= data.GetLength()) throw error::TransportFailed;
 }
 
 bool WendrelDeviceC::HasDocument() {

@@ -98,6 +98,7 @@ void WendrelDriverC::ReadAdjustment() {
     constexpr int unitsPerInch = 1200;
     AdjustData adjustment;
     device_.SendCmdReadBlock(GetAdjustDataCDB(), adjustment);
+    if (device_.MissingBytes() >= adjustment.GetLength()) throw error::TransportFailed;
     XYPixelData size;
     device_.SendCmdReadBlock(ReadDataCDB(PixelSize, size.GetLength(), 0, FrontWindow), size);
     const int expected =

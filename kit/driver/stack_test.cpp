@@ -492,6 +492,22 @@ TEST_F(Stack, LacksNothingWhenACommandHasFailedOnceAtTheStart) {
     }
 }
 
+// Who gets no answer hasn't heard that the feeder is empty.
+TEST_F(Stack, WaitsThoughTheQuestionForPaperBringsNothing) {
+    if (sample.hasMakersLibrary) return;
+    Start();
+    Refill(sheets);
+    LONG paper = NoPageNow;
+    const auto ask = [&] { return host->driver.Send(message::NextPage, 1, &paper); };
+    const int before = scanner->CommandCount();
+    ASSERT_EQ(ask(), 0);
+    const std::vector<int> all = scanner->Received();
+    for (const int command : std::vector(all.end() - (scanner->CommandCount() - before), all.end())) {
+        scanner->SkipAnswer(command);
+        EXPECT_TRUE(ask() < 0 || paper == PageWaiting) << std::hex << command;
+    }
+}
+
 TEST_F(Stack, EndsThoughASideNeverDoes) {
     Start();
     Refill(sheets);

@@ -98,6 +98,7 @@ std::unique_ptr<DevHooks> NightjarDriverC::MakeSimulatedPages() {
 bool NightjarDriverC::DevPaperReady() {
     std::uint8_t paper[1] = {};
     WithAttempts(2, [&] { device_.SendCmdRead(engine::MediaCheckCDB(), paper); });
+    if (device_.MissingBytes() > 0) throw error::TransportFailed;  // no answer isn't "no paper"
     return paper[0] == 1;
 }
 
