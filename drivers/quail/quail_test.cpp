@@ -212,6 +212,19 @@ TEST_F(Quail, HasAPanelThatStaysOpenBesideTheApplication) {
 
 struct QuailDialogs : Quail, DialogUser {};
 
+TEST_F(QuailDialogs, FiltersRestWhereThereAreNone) {
+    constexpr int enhances = 1100;
+    QuailHost host;
+    for (const sim::ImageKind kind : {sim::ImageKind::Lineart, sim::ImageKind::Grey}) {
+        host.SetKind(kind);
+        user.onDialog([=](HWND more) {
+            EXPECT_EQ(IsWindowEnabled(GetDlgItem(more, enhances)) != 0, kind == sim::ImageKind::Lineart);
+            Click(more, IDCANCEL);
+        });
+        host.driver.Send(message::ShowMoreDialog, 0, LPARAM{0});
+    }
+}
+
 TEST_F(QuailDialogs, TheContrastWaitsWhilePagesAreBlackAndWhite) {
     constexpr int blackAndWhite = 1010, colour = 1012, percent = 1052, contrast = 1281;
     const auto use = [&](QuailHost& host, std::function<void(HWND)> act) {

@@ -27,6 +27,11 @@ SDKChoiceBaseC PagesToReadAhead(SDKTagBaseC& tag) {
     return Range(1, Can(tag).maximumPages);
 }
 
+// A click on the switch would show none, for this kind of picture.
+bool HasNoFilters(SDKTagBaseC& tag) {
+    return !tag.GetLong() && !tag.Other("FilterConfigureDlg").IsEnabled();
+}
+
 // Applications may choose the area themselves.
 bool OffersArea(SDKTagBaseC& tag) {
     return tag.GetDriver().State().dialogFlags & DialogShowsRestricted;
@@ -83,6 +88,7 @@ std::span<const Setting> QuailSettings() {
         // Dialogs show percentages.
         {.name = "UIBrightness", .choice = Range(0, 100, 1, 50), .saved = false},
         {.name = "UIContrast", .choice = Range(0, 100, 1, 50), .fallback = 50, .enabled = IsOn<"UIMode">, .saved = false},
+        {.name = "FilterEnabled", .readOnly = HasNoFilters},
         {.name = "BMPLogo", .choice = One(1)},
     };
     // clang-format on
