@@ -60,6 +60,17 @@ TEST(Runtime, OpensDriversOnSeveralThreads) {
     second.join();
 }
 
+// Services often run so. Nothing is kept then, and the program goes on.
+TEST(Runtime, ServesUsersWithoutAHome) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const auto open = [] {
+        setenv("SCANNING_ROOT", "/proc/none", 1);
+        ModuleRecord driver;
+        std::exit(LW1_OpenModule(0, "TINY", &driver) < 0);
+    };
+    EXPECT_EXIT(open(), testing::ExitedWithCode(0), "");
+}
+
 TEST(Runtime, KeepsSettingsInFiles) {
     constexpr char file[] = "C:\\settings.ini";
     const Rational resolution{300, 2};

@@ -25,6 +25,7 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr std::string_view outsideDrive = "z";  // this machine's own file tree
+constexpr char nowhere[] = "/nonexistent";      // as this machine calls the home of users without one
 
 bool IsSlash(char character) {
     return character == '\\' || character == '/';
@@ -45,13 +46,13 @@ struct Root {
 
     Root() {
         const std::string home = HomeFolder();
-        if (!HasOwnRoot() && home.empty())
-            throw std::runtime_error(
-                "Neither SCANNING_ROOT nor HOME is set, and the user has no home folder.");
-        const fs::path wanted = fs::absolute(HasOwnRoot() ? fs::path(std::getenv("SCANNING_ROOT"))
-                                                          : fs::path(home) / ".local/share/scanning");
+        const fs::path wanted = fs::absolute(
+            HasOwnRoot() ? fs::path(std::getenv("SCANNING_ROOT"))
+                         : fs::path(home.empty() ? std::string(nowhere) : home) / ".local/share/scanning");
         for (const char* folder : {"c/Windows/System32", "c/Temp"}) MakePrivateFolders(wanted / folder);
-        path = fs::canonical(wanted).string();
+        std::error_code error;
+        path = fs::canonical(wanted, error).string();
+        if (error) path = wanted.lexically_normal().string();  // the application goes on, and nothing is kept
     }
 };
 

@@ -8,6 +8,7 @@
 
 #include "platform/scsi/closed_files.h"
 #include "platform/system/command_line.h"
+#include "platform/system/paths.h"
 #include "platform/system/writable.h"
 #include "tools/acquire/badger_scan.h"
 #include "tools/acquire/twain_scan.h"
@@ -91,6 +92,8 @@ fs::path Save(const PixelRows& page, int dotsPerInch, const fs::path& folder) {
 }
 
 int Scan(const Options& options) {
+    if (!fs::exists(RootFolder()))
+        throw std::runtime_error("The folder \"" + RootFolder() + "\" can't be created.");
     fs::create_directories(options.folder);
     int pages = 0;
     bool isCancelled = false;
