@@ -7,6 +7,7 @@
 #include "kit/module/text.h"
 #include "kit/settings/setting_owner.h"
 #include "platform/system/text.h"
+#include "runtime/lw1.h"
 
 namespace {
 
@@ -112,6 +113,10 @@ void SDKTagBaseC::SetValueTextEx(int element, const std::string& text, unsigned 
         return SetLong(element, choice.GetLongItem(*item));
     }
 
+    if (row_.type == TypeAscii && choice.IsList() && !choice.FindAsciiItem(text)) {
+        const std::string english = InEnglish(text);  // of what was once called so
+        if (choice.FindAsciiItem(english)) return SetAscii(english);
+    }
     if (row_.type == TypeLong) {
         for (const ValueText& own : row_.texts)  // that isn't offered at the moment
             if (own.value != anyOther && EqualNoCase(Localised(own.text), text))

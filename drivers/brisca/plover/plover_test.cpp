@@ -250,7 +250,8 @@ TEST_F(Plover, WhoSetsAllAnewPrintsNoNumberTwiceAndHearsItsPageSize) {
     host.driver.Send(message::GetAttributes, tag::Window, &attributes);
     for (int stack = 0; stack < 2; ++stack) {
         host.Set(findsSize, 1);
-        host.Set(tag::PageSize, "Bill - 21.6 x 9.3 cm");
+        // An application may have kept the name that it once had in German.
+        host.Set(tag::PageSize, stack ? "Bill - 21.6 x 9.3 cm" : "Wechsel - 21.6 x 9.3 cm");
         EXPECT_EQ(host.Get(tag::ImageWidth), 1700);
         EXPECT_EQ(host.Get(tag::ImageLength), 732);
         host.Set(imprint, "<C4>");
