@@ -32,7 +32,7 @@ std::optional<Edge> FindEdge(const LineDots& dots, const LineDots& beyond, doubl
     constexpr double rounding = 0.5;       // a line that leaves the image touches its border, too
     constexpr std::size_t share = 20;      // 5 %
     constexpr std::size_t longShare = 40;  // percent
-    constexpr std::size_t strays = 4;      // 1 / 4
+    constexpr std::size_t strays = 8;      // 1 / 8
     const auto depthOf = [&](const LineDot& dot) { return inwards * (dot.across - slope * dot.along); };
     const std::size_t enough = std::max<std::size_t>((dots.size() + beyond.size()) / share, 4);
     std::vector<double> depths(dots.size());
