@@ -130,7 +130,7 @@ void LogInAndOut(SettingOwner& driver, UINT message, WPARAM param1, LPARAM param
                : "in  ----------";
     Log("%s: %s; %s, %s",
         {when, name, Show(driver, isKnown ? row->first : Plain, static_cast<LPARAM>(param1), isDone),
-                 Show(driver, isKnown ? row->second : Plain, param2, isDone)});
+         Show(driver, isKnown ? row->second : Plain, param2, isDone)});
 }
 
 // ---- In plover's

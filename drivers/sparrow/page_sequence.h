@@ -81,6 +81,6 @@ class PageSequence {
     bool formatKnown_ = false;
     bool fileOpen_ = false;
     bool isOnlyLookedAt_ = false;  // the first file, and no scan has begun
-    bool restartPending_ = true;  // the next validation may open a file
-    bool awaitingPage_ = true;    // started, and not asked for a next page since
+    bool restartPending_ = true;   // the next validation may open a file
+    bool awaitingPage_ = true;     // started, and not asked for a next page since
 };

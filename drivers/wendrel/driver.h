@@ -136,7 +136,7 @@ class WendrelDriverC : public SDKDriverBaseC {
 
     void OnStackStart() override;  // scan_start.cpp
     void PrepareScan() override;
-    void AddStages(PageStages& stages) override;  // control_sheets.cpp
+    void AddStages(PageStages& stages) override;              // control_sheets.cpp
     std::unique_ptr<DevHooks> MakeSimulatedPages() override;  // scan_start.cpp
     bool IsMirrored() override { return IsOn("MirrorImage"); }
     // The sheet that waits in the feeder is measured before its scan; none may go before it is.

@@ -123,8 +123,7 @@ TEST_P(HandFed, NobodyWaitsAnyLongerOnceTheScanIsCancelled) {
     host->driver.Send(message::SetLong, tag::YieldProcedure, LPARAM{0});
     EXPECT_EQ(CountPages("letter"), 1u) << host->ErrorText(host->end);
 }
-INSTANTIATE_TEST_SUITE_P(Scanners, HandFed,
-                         testing::Values("MWF 3577", "watched by the driver", "DT-L3171"));
+INSTANTIATE_TEST_SUITE_P(Scanners, HandFed, testing::Values("MWF 3577", "watched by the driver", "DT-L3171"));
 
 // ---- Imprinter
 

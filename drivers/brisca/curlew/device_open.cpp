@@ -67,7 +67,7 @@ void CurlewDriverC::OnStart() {
                    MB_YESNO | MB_ICONQUESTION) == IDNO)
         StopLog();
     const LogStep step("StartDriver");
-    KeepClaim(DeviceClaim("KT57driver_mutex"));  // programs of the scanner's maker look for it
+    KeepClaim(DeviceClaim("KT57driver_mutex"));            // programs of the scanner's maker look for it
     if (std::exchange(isReserved_, false)) ReleaseUnit();  // started anew, maybe with another scanner
     {
         const LogStep ofKit("SDKBaseClassC::StartDriver");

@@ -123,7 +123,7 @@ class CurlewDriverC final : public BriscaDriverC {
     };
     bool FindsPage();  // more than the page is scanned, and the host looks for it there
     Area GetScannedArea();
-    int GetDeliveredDots(Axis axis);  // of a page, as the application gets it
+    int GetDeliveredDots(Axis axis);                 // of a page, as the application gets it
     TagLong GetMostDots(Axis axis, TagLong wanted);  // of these that any can have
     int GetResolution();
     bool MakesBlackAndWhite();  // the host, of the scanner's grey

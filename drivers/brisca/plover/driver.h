@@ -205,6 +205,6 @@ class PloverDriverC final : public BriscaDriverC {
     // ---- The scan thread's own
 
     brisca::ImageDump dump_;
-    std::string printed_;  // on this sheet
+    std::string printed_;       // on this sheet
     bool hasNewTones_ = false;  // set at the panel while this scan waited for its operator
 };

@@ -47,7 +47,7 @@ class NightjarDriverC final : public SDKDriverBaseC {
     void WakeUp();
     void SetWindow();
     void WaitForLamp(int simulatedWarmUp = 0);  // milliseconds
-    void Calibrate();  // calibration.cpp
+    void Calibrate();                           // calibration.cpp
     SDKMsgPtr ReadBlock(Side side);
 
     std::array<ToneTable, 3> MakeToneTables();  // tone.cpp

@@ -85,7 +85,8 @@ void ChooseLevels(const Settings& settings, bool makesTone, ZELK_IMG_PRM& how) {
     constexpr BYTE usual = 128;  // where the scanner would find one by itself
     how.bright = how.threshold = 0;
     if (how.binaryMode == FixedThreshold)
-        how.threshold = static_cast<BYTE>((level != 0 ? level : usual) - 1);  // what is as dark is black there
+        how.threshold =
+            static_cast<BYTE>((level != 0 ? level : usual) - 1);  // what is as dark is black there
     else if (how.binaryMode != DynamicThreshold && shifts)
         how.bright = static_cast<BYTE>(-level);
     how.contrast = makesTone ? static_cast<BYTE>(settings["Contrast"]) : 0;

@@ -56,8 +56,8 @@ static LRESULT DeleteChosenPreset(SDKDriverBaseC* driver) {
     PresetList& presets = Osprey(driver).presets;
     const std::string file = presets.FileOf(number);
     if (CatchError([&] { presets.Delete(number); }) != 0) {
-        Osprey(driver).ShowMessage(Localised("%s delete error.", {file}).c_str(),
-                                   "MESSAGEDIALOG", driver->dialogWindow);
+        Osprey(driver).ShowMessage(Localised("%s delete error.", {file}).c_str(), "MESSAGEDIALOG",
+                                   driver->dialogWindow);
         return -1;
     }
     Osprey(driver).ShowPreset(0);

@@ -34,8 +34,7 @@ void OspreyDriverC::PrepareScan() {
         set("ScanType", scan_type::Duplex);
     }
     filters_.clear();
-    if (!log_ && plan_.LeavesPagesOut())
-        log_ = SkipLog(folder_, GetTag(tag::ScannerId).GetAscii());
+    if (!log_ && plan_.LeavesPagesOut()) log_ = SkipLog(folder_, GetTag(tag::ScannerId).GetAscii());
     if (plan_.NeedsWholePages()) filters_ = MakePictureFilters();
     filterNumber_ = 0;
     chosen_.Reset(filters_);

@@ -31,7 +31,8 @@ SDKRatC Coarse(SDKTagBaseC& tag, TagLong times) {  // in whole dots, as the scan
 template <SettingName rate>
 SDKRatC FetchCoarse(SDKTagBaseC& tag, int) {
     TagLong times = tag.Other(rate).GetLong();
-    while (times > 1 && Coarse(tag, times) < coarsest) --times;  // chosen when there were more dots to an inch
+    while (times > 1 && Coarse(tag, times) < coarsest)
+        --times;  // chosen when there were more dots to an inch
     return Coarse(tag, times);
 }
 template <SettingName rate>

@@ -33,8 +33,7 @@ bool OspreyDriverC::HasUsersPattern() {
 }
 
 void OspreyDriverC::SendTables(int side) {
-    if (GetScannedBits() == 1 && HasUsersPattern())
-        SendDither("DitherPattern");
+    if (GetScannedBits() == 1 && HasUsersPattern()) SendDither("DitherPattern");
     if (MakesTone()) return;
     const std::vector<Levels> curves = GetUsersCurves(GetScannedBits() == 24);
     if (curves.size() == 1) return SendCurveOf(side, curves[0], GetScannedBits() == 1 ? ForBits : ForGrey);

@@ -83,7 +83,8 @@ PageImage DecodeJpeg(const PagePieces& pieces, int width, int lines, std::size_t
     if (fits && decoder.ReadRows(page)) {
         if (const auto rest = static_cast<int>(decoder.CountRest()))
             OutputDebugString(
-                FillIn("+++++ CustomFilterPages RemainData Err Leng[%d] win[%d] !!!!!!!!\n", {rest, window}).c_str());
+                FillIn("+++++ CustomFilterPages RemainData Err Leng[%d] win[%d] !!!!!!!!\n", {rest, window})
+                    .c_str());
         return page;
     }
     OutputDebugString("+++++ JPEG_decompressToMem Data decompress error!!! \n");
