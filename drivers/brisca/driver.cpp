@@ -5,7 +5,6 @@
 
 #include "drivers/brisca/message_trace.h"
 #include "drivers/brisca/trace.h"
-#include "kit/driver/errors.h"
 #include "kit/module/catch_error.h"
 
 using namespace brisca;

@@ -13,7 +13,6 @@
 #pragma once
 
 #include <memory>
-#include <vector>
 
 #include "drivers/brisca/device.h"
 #include "drivers/brisca/maker_panel.h"

@@ -1,8 +1,8 @@
 #include "drivers/brisca/trace.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cstdio>
-#include <cstdlib>
 #include <mutex>
 #include <vector>
 

@@ -15,7 +15,6 @@
 // which nobody else can read.
 #pragma once
 
-#include <atomic>
 #include <exception>
 #include <span>
 #include <string>

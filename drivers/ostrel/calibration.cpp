@@ -1,8 +1,6 @@
 // The scanner adjusts itself, or prints a test page, because somebody wants that in a dialog.
 #include "drivers/ostrel/calibration.h"
 
-#include <algorithm>
-
 #include "drivers/ostrel/waiting.h"
 #include "kit/device/device_claim.h"
 #include "platform/controls/common_controls.h"

@@ -2,7 +2,6 @@
 // do through items with names of two letters (item_commands.h).
 #pragma once
 
-#include <atomic>
 #include <functional>
 #include <optional>
 

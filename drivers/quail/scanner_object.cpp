@@ -1,7 +1,6 @@
 #include "drivers/quail/scanner_object.h"
 
 #include <algorithm>
-#include <atomic>
 #include <condition_variable>
 #include <mutex>
 #include <optional>

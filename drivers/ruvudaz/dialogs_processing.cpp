@@ -3,7 +3,6 @@
 #include <span>
 
 #include "drivers/ruvudaz/driver.h"
-#include "drivers/ruvudaz/settings.h"
 #include "kit/dialogs/button_functions.h"
 #include "kit/preview/preview_update.h"
 #include "platform/window/dialog.h"

@@ -2,7 +2,6 @@
 #include <map>
 
 #include "drivers/ruvudaz/driver.h"
-#include "drivers/ruvudaz/settings.h"
 #include "platform/window/dialog.h"
 
 namespace {

@@ -3,7 +3,6 @@
 // Of a sheet that is scanned on both sides, the scanner wants both streams read in turn. What comes for the
 // back waits until the front has been delivered.
 #include <algorithm>
-#include <functional>
 
 #include "drivers/ruvudaz/driver.h"
 

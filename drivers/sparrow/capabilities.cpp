@@ -1,7 +1,6 @@
 #include "drivers/sparrow/capabilities.h"
 
 #include <algorithm>
-#include <utility>
 #include <vector>
 
 #include "drivers/sparrow/tags.h"

@@ -1,7 +1,6 @@
 // The scanner at the other end: by which names it is known, what its reports mean, and the commands that need patience.
 #pragma once
 
-#include <atomic>
 #include <memory>
 #include <span>
 #include <string_view>

@@ -1,6 +1,5 @@
 // One picture of each sheet, as the settings want it. The scanner measures in 1/1200 inch.
 #include <algorithm>
-#include <cmath>
 #include <numeric>
 #include <string_view>
 

@@ -1,12 +1,10 @@
 #include "kit/driver/driver.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <utility>
 
 #include "kit/driver/page_reader.h"
 #include "kit/module/catch_error.h"
-#include "platform/system/ini.h"
 #include "platform/system/meanwhile.h"
 #include "platform/system/time.h"
 #include "platform/window/input.h"

@@ -1,5 +1,4 @@
 // The driver's own words, the runtime's, or those of the module that reported the error.
-#include <atomic>
 #include <cstring>
 
 #include "kit/driver/errors.h"

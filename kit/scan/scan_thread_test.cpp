@@ -8,7 +8,6 @@
 #include "kit/driver/driver.h"
 #include "kit/driver/page_reader.h"
 #include "kit/scan/whole_page_stage.h"
-#include "platform/system/sync.h"
 #include "platform/system/time.h"
 
 namespace {

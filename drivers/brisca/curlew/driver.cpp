@@ -7,7 +7,6 @@
 #include "kit/driver/message.h"
 #include "kit/module/catch_error.h"
 #include "platform/system/files.h"
-#include "platform/system/fill_in.h"
 #include "platform/system/module.h"
 #include "platform/system/paths.h"
 

@@ -1,6 +1,5 @@
 // Tone curves of the user's own. The scanner has one for each side and kind of picture.
 #include "drivers/brisca/curlew/driver.h"
-#include "platform/window/window.h"
 
 using namespace brisca;
 

@@ -7,7 +7,6 @@
 #include "kit/driver/errors.h"
 #include "kit/module/catch_error.h"
 #include "kit/scan/page_repair.h"
-#include "platform/system/fill_in.h"
 #include "platform/system/time.h"
 #include "platform/window/input.h"
 #include "platform/window/screen.h"

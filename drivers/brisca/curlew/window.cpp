@@ -2,7 +2,6 @@
 #include "drivers/brisca/curlew/driver.h"
 #include "drivers/brisca/trace.h"
 #include "kit/module/catch_error.h"
-#include "platform/system/fill_in.h"
 
 using namespace brisca;
 

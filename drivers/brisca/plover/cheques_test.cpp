@@ -1,8 +1,6 @@
 // A bank's evening: cheques go through the scan engine, which knows nothing of the scanner.
 #include <gmock/gmock.h>
 
-#include <filesystem>
-
 #include "platform/com/error_info.h"
 #include "platform/com/events.h"
 #include "platform/com/objects.h"

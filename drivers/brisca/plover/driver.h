@@ -11,7 +11,6 @@
 // What all Brisca scanners have in common is in drivers/brisca.
 #pragma once
 
-#include <array>
 #include <atomic>
 #include <memory>
 #include <optional>

@@ -1,5 +1,4 @@
 // What the scanner keeps of itself: counters, and how it was adjusted.
-#include <algorithm>
 
 #include "drivers/brisca/plover/driver.h"
 #include "kit/driver/errors.h"

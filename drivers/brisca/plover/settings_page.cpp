@@ -1,5 +1,4 @@
 // The page: its size, and what is found out about it.
-#include <cstdlib>
 
 #include "drivers/brisca/plover/page_sizes.h"
 #include "drivers/brisca/plover/settings.h"

@@ -1,5 +1,4 @@
 // Pages, cropping, tone, colours, and telling colour pages from others.
-#include <algorithm>
 
 #include "drivers/ostrel/dunlin/settings.h"
 

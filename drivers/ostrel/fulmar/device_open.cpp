@@ -1,5 +1,4 @@
 // The driver starts: which scanner is it, and what can it do?
-#include <algorithm>
 
 #include "drivers/ostrel/fulmar/driver.h"
 #include "platform/system/fill_in.h"

@@ -5,7 +5,6 @@
 #include "drivers/ostrel/godwit/settings.h"
 #include "kit/module/catch_error.h"
 #include "platform/system/fill_in.h"
-#include "platform/system/time.h"
 
 using namespace godwit;
 

@@ -2,7 +2,6 @@
 // is as in the family (drivers/wendrel/settings*.cpp) or in the kit.
 #include "drivers/wendrel/settings.h"
 
-#include <algorithm>
 #include <cstdlib>
 
 #include "drivers/wendrel/bittern/driver.h"

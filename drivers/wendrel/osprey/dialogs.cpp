@@ -1,9 +1,6 @@
 // The dialogs that every user meets.
 #include "drivers/wendrel/osprey/dialogs.h"
 
-#include <span>
-#include <string_view>
-
 #include "kit/entry.h"
 
 namespace {

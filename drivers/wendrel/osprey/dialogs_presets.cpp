@@ -1,5 +1,4 @@
 // Settings under names: saved, chosen, deleted.
-#include <algorithm>
 
 #include "drivers/wendrel/osprey/dialogs.h"
 #include "kit/module/catch_error.h"

@@ -2,7 +2,6 @@
 #include "drivers/wendrel/osprey/driver.h"
 
 #include <algorithm>
-#include <array>
 #include <numeric>
 
 using namespace wendrel;
