@@ -115,7 +115,7 @@ void SheetReader::ReadLines(BriscaDeviceC& device) {
             device.SendCmdRead(scsi::ReadCDB(ImageData, static_cast<int>(length)), lines_);
         } catch (int code) {
             if (code != error::EndOfData) throw;
-            length -= std::min(device.MissingBytes(), length);
+            length = device.ReceivedOf(length);
             hasEnded_ = true;
         }
     }

@@ -91,7 +91,7 @@ std::size_t OstrelFeederC::Receive(std::span<std::uint8_t> room, const SDKMsgDat
         if (code != error::ShortRead) throw;
         isEnd = true;
     }
-    const std::size_t received = room.size() - std::min(device_.MissingBytes(), room.size());
+    const std::size_t received = device_.ReceivedOf(room.size());
     bytesLeft_ = isEnd ? 0 : bytesLeft_ - received;
     return received;
 }

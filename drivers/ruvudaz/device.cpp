@@ -63,9 +63,9 @@ RuvudazDeviceC::Piece RuvudazDeviceC::ReadImage(int side, std::span<std::uint8_t
         SendCmdRead(read, buffer, std::move(owner));
     } catch (int code) {
         if (code != error::ShortRead) throw;
-        return {buffer.size() - std::min(MissingBytes(), buffer.size()), true};
+        return {ReceivedOf(buffer.size()), true};
     }
-    return {silentFailures_ == failures ? buffer.size() - std::min(MissingBytes(), buffer.size()) : 0, false};
+    return {silentFailures_ == failures ? ReceivedOf(buffer.size()) : 0, false};
 }
 
 void RuvudazDeviceC::ReadStatus(HardwareStatus& status) {

@@ -90,7 +90,7 @@ WendrelDeviceC::Piece WendrelDeviceC::ReadImage(int page, int window, std::span<
         if (!isShort && !isMediumEnd) throw;
         return {buffer.size() - std::min(residue_, buffer.size()), true, isMediumEnd};
     }
-    return {buffer.size() - std::min(MissingBytes(), buffer.size()), false, false};
+    return {ReceivedOf(buffer.size()), false, false};
 }
 
 std::size_t WendrelDeviceC::GetReadLength() {

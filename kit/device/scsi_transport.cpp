@@ -259,7 +259,7 @@ void SDKScsiC::SendCmdRead(const SDKCmdC& command, std::span<std::uint8_t> buffe
 // The scanner's description of itself says how long it is. Who took half of one would miss abilities.
 bool SDKScsiC::IsHalfInquiry(const SDKCmdC& command, std::span<const std::uint8_t> answer) const {
     constexpr std::size_t head = 5;
-    const std::size_t come = answer.size() - std::min(MissingBytes(), answer.size());
+    const std::size_t come = ReceivedOf(answer.size());
     return command.Span().front() == scsi::InquiryCDB().Span().front() && come < answer.size() &&
            (come < head || come < head + answer[head - 1]);
 }
@@ -289,7 +289,7 @@ void SDKScsiC::SendRaw(std::span<const std::uint8_t> command, std::span<std::uin
 int SDKScsiC::Read(std::span<std::uint8_t> buffer) {
     const auto wanted = buffer.first(std::min(buffer.size(), maxTransfer_));
     SendCmdRead(PlainTransferCDB("ReadCDB", 0x08, wanted.size()), wanted);
-    return static_cast<int>(wanted.size() - std::min(MissingBytes(), wanted.size()));
+    return static_cast<int>(ReceivedOf(wanted.size()));
 }
 
 void SDKScsiC::Send(std::span<const std::uint8_t> data) {

@@ -10,6 +10,7 @@
 // Commands of several threads run one after the other.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <memory>
 #include <mutex>
@@ -89,6 +90,7 @@ class SDKScsiC : public SDKDevC {
     // By how much the last read was shorter than asked for. Most scanners end a page with such a read and report it as
     // an error; others give what they have at the moment and call it good.
     std::size_t MissingBytes() const;
+    std::size_t ReceivedOf(std::size_t wanted) const { return wanted - std::min(MissingBytes(), wanted); }
 
     // The scanner's INQUIRY data, 111 bytes at most; valid until the next call.
     std::span<const std::uint8_t> Inquiry(int length);

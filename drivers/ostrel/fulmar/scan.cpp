@@ -57,7 +57,7 @@ std::size_t FulmarDriverC::ReadBlock(SDKMsgDataC& picture, std::size_t begin) {
     const std::lock_guard alone(device_.CommandLock());  // until it is known how much has come
     device_.SendCmdRead(engine::ReadCDB(engine::Read::Image, length), picture.Data().subspan(begin, length),
                         picture.Owner());
-    return length - std::min(device_.MissingBytes(), length);
+    return device_.ReceivedOf(length);
 }
 
 // On USB the scanner has reported it with the sheet's last bytes, on SCSI it has to be asked.
