@@ -12,7 +12,6 @@
 #include "platform/window/input.h"
 #include "platform/window/window.h"
 #include "runtime/lw1.h"
-#include "runtime/scanner_choice.h"
 
 namespace {
 
@@ -143,7 +142,7 @@ bool SDKDriverBaseC::ConnectScanner() {
 bool SDKDriverBaseC::ChooseOnlyScanner() {
     SDKTagBaseC* configuration = FindTag(tag::Configuration);
     SDKTagBaseC& scannerId = GetTag(tag::ScannerId);
-    const ScannerChoice chosen{ReadDriverSetting("Model"), ReadDriverSetting("Connection")};
+    const ScannerChoice chosen = ChosenScanner();
     const std::string wanted = scannerId.GetAscii().empty() ? chosen.model : scannerId.GetAscii();
     const std::vector<ModelName> models = ModelNames();
     const auto isWanted = [&](const ModelName& model) { return EqualNoCase(model.name, wanted); };

@@ -56,3 +56,7 @@ void WriteDriverSettings(const IniValues& values) {
 void WriteDriverSetting(const char* key, const std::string& value) {
     WriteDriverSettings({{key, value}});
 }
+
+ScannerChoice ChosenScanner() {
+    return {ReadDriverSetting("Model"), ReadDriverSetting("Connection")};
+}

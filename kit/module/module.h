@@ -7,6 +7,7 @@
 
 #include "platform/system/ini.h"
 #include "platform/types.h"
+#include "runtime/scanner_choice.h"
 
 inline constexpr char settingsFile[] = "setscan.ini";
 
@@ -33,3 +34,4 @@ std::string ReadDriverSetting(const char* key, const std::string& fallback = {})
 int ReadDriverNumber(const char* key, int usual = 0);
 void WriteDriverSetting(const char* key, const std::string& value);  // throws -4512
 void WriteDriverSettings(const IniValues& values);                   // all of them or none
+ScannerChoice ChosenScanner();                                       // by the user

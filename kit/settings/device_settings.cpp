@@ -10,7 +10,6 @@
 #include "platform/system/machine.h"
 #include "platform/system/resources.h"
 #include "platform/system/text.h"
-#include "runtime/scanner_choice.h"
 
 using namespace choice;
 
@@ -20,10 +19,6 @@ namespace {
 
 constexpr std::size_t mostScanners = 25;
 constexpr char noScanner[] = "No Devices Found";
-
-ScannerChoice ChosenScanner() {
-    return {ReadDriverSetting("Model"), ReadDriverSetting("Connection")};
-}
 
 bool NeedsNoInquiry(const std::string& connection) {
     const std::string name = ToLower(connection);
