@@ -204,7 +204,7 @@ class RuvudazDriverC : public SDKDriverBaseC {
     void SendImprinterText();
     void WarnOfInk();
     bool Prints();
-    void CountImprint(const std::function<void()>& print);
+    void CountImprint(const std::function<void()>& feed);  // the sheet that comes
     void PostImprint();
 
     // window.cpp

@@ -103,9 +103,10 @@ bool RuvudazDriverC::Prints() {
            CheckEndorserText(GetTagByName("EndorserString").GetAscii()).IsValid();
 }
 
-void RuvudazDriverC::CountImprint(const std::function<void()>& print) {
+void RuvudazDriverC::CountImprint(const std::function<void()>& feed) {
+    if (!Prints()) return feed();
     imprintCount_ = static_cast<int>(GetTagLong("EndorserIncStart"));
-    Numbers().Use(WrapCounter(imprintCount_ + static_cast<int>(GetTagLong("EndorserIncStep"))), print);
+    Numbers().Use(WrapCounter(imprintCount_ + static_cast<int>(GetTagLong("EndorserIncStep"))), feed);
 }
 
 // What stands on it.

@@ -32,10 +32,7 @@ void RuvudazDriverC::DevStartWindow() {
         SendWindow();
         SendToneTables();
     }
-    if (Prints())
-        CountImprint([this] { StartScanner(); });
-    else
-        StartScanner();
+    CountImprint([this] { StartScanner(); });
     needsWindow_ = false;
     pageTimeout_.emplace(device_, 60000);
     if (sheet_.isSeparator) HandleSeparator();

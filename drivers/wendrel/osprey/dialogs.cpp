@@ -45,10 +45,6 @@ static LRESULT SetupExit(SDKDriverBaseC* driver, LPARAM dialog) {
     return 0;
 }
 
-static LRESULT MoreStart(SDKDriverBaseC* driver, LPARAM dialog) {
-    return SetupStart(driver, dialog);
-}
-
 static LRESULT SecondPictureExit(SDKDriverBaseC* driver, LPARAM dialog) {
     return IsTooCoarse(driver, "SubResolution") ? KeepOpen(driver, dialog, badResolution) : 0;
 }
@@ -153,7 +149,7 @@ ExportTable ModuleExports() {
         PresetDialogs(),
         {"SETDIALOG_start", SetupStart},
         {"SETDIALOG_exit", SetupExit},
-        {"MOREDIALOG_start", MoreStart},
+        {"MOREDIALOG_start", SetupStart},
         {"MOREDIALOG_exit", NothingToDo},
         {"MOREDIALOG_exitcancel", NothingToDo},
         {"AREADIALOG_start", AreaStart},
