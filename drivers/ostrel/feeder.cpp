@@ -96,7 +96,7 @@ std::size_t OstrelFeederC::Receive(std::span<std::uint8_t> room, const SDKMsgDat
     return received;
 }
 
-// One without a header may have its number all the same.
+// It may have its number all the same.
 void OstrelFeederC::CountLostSheet() {
     if (Scan().IsSheetStart() && Prints()) CountSheet(Number("ImprinterInitialValue"));
 }

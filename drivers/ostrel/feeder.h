@@ -71,9 +71,9 @@ class OstrelFeederC : public OstrelDriverC {
     void BeginJob(bool startsTransport);  // the scanner is ready for it
     void EndJob();                        // once a job. Sheets that are on their way still come
 
-    void CountSheet(std::uint32_t number);  // as its header tells
-    void CountLostSheet();
-    void CountPrinted(std::uint32_t number);  // on a sheet that was fed ahead, and nobody wants any more
+    void CountSheet(std::uint32_t number);    // as its header tells
+    void CountLostSheet();                    // one that has no header
+    void CountPrinted(std::uint32_t number);  // also of sheets that were fed ahead, and nobody wants any more
 
     // The next bytes of the picture. Answers how many have come: the scanner may give less than there is room for.
     std::size_t Receive(std::span<std::uint8_t> room, const SDKMsgDataC::Buffer& owner);

@@ -19,8 +19,8 @@ enum OwnDialog : unsigned {
 struct OpenDialogs {
     HWND preview = 0;                  // the window of PreviewDialog
     INT_PTR outerPreviewCallback = 0;  // what "PreviewCallback" was before the preview opened
-    unsigned pendingChanges =
-        0;  // image processing that the preview doesn't show yet (settings_processing.cpp)
+    // Image processing that the preview doesn't show yet (settings_processing.cpp).
+    unsigned pendingChanges = 0;
 
     ProfileListC& Profiles() {  // read when somebody asks for them
         if (!profiles_) profiles_.emplace();

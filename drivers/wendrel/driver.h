@@ -50,9 +50,8 @@ struct FamilyTables {
     std::span<const ScannerModel> scanners;
     std::size_t windowLength = wendrel::SetWindowData::withoutChroma;
     bool obeysControlSheets = false;  // by itself; else the host looks for them
-    int probedLength =
-        0;  // inches: longer pages are offered only when the scanner takes a window of this length
-    int lengthWithout = 14;  // ... else this is the longest
+    // Inches: longer pages are offered only when the scanner takes a window of this length; else the other is the longest.
+    int probedLength = 0, lengthWithout = 14;
     // With the connection "None" each batch fails: as its settings say, else with this. 0: there are drawn pages.
     int errorWithoutScanner = error::NoSense;
 };

@@ -1,5 +1,4 @@
-// What buttons of a driver's dialogs can call: "SDKDefaultFunc,&Default". All drivers export these
-// (KitExports).
+// What buttons of a driver's dialogs can call: "SDKDefaultFunc,&Default". All drivers export these (KitExports).
 #pragma once
 
 #include "kit/dialogs/dialog_engine.h"

@@ -132,12 +132,10 @@ struct Setting {
     FetchRule fetch{};   // reads this in place of the stored value
     FetchRule device{};  // what the scanner is given in place of what the application chose
     StoreRule store{};   // in place of storing; tag.SetCellLong stores
-    Condition alsoBack =
-        nullptr;  // while both sides are edited together, the back gets the value only if this holds
-    Action afterStore = nullptr;    // what else happens when a value was stored
-    Action afterRestore = nullptr;  // ... when another one was restored
-    Action afterChange =
-        nullptr;             // ... when the value is another one now, after a store or after it was restored
+    // While both sides are edited together, the back gets the value only if this holds.
+    Condition alsoBack = nullptr;
+    // What else happens when a value was stored, when another one was restored, and after either when it is another one now.
+    Action afterStore = nullptr, afterRestore = nullptr, afterChange = nullptr;
     Action reset = nullptr;  // in place of storing the default in every cell
     // Settings that are saved, restored and reset in its place; {""}: none.
     std::initializer_list<const char*> viewOf{};

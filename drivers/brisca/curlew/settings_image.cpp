@@ -143,6 +143,7 @@ std::span<const Setting> ImageSettings() {
         {.name = "BrightnessAuto", .choice = BrightnessAutomatics, .fallback = 0, .saved = false,
          .fetch = FetchBrightnessAuto, .store = StoreBrightnessAuto, .viewOf = {"Dither"}},
         {.name = "BrightnessManual", .fallback = 128, .enabled = Not<AnyOf<IsOn<"BrightnessAuto">, IsOn<"Gamma">>>},
+        // The automatic one isn't shown. Whoever sets it by its word is understood.
         {.name = "Brightness", .reported = false, .texts = {{-3, ""}, {-3, "Auto"}}},
         {.name = "ContrastAuto", .choice = ContrastAutomatics, .fetch = FetchContrastAuto, .store = StoreContrastAuto,
          .afterChange = Changed, .reset = ResetContrastAuto},
