@@ -6,14 +6,10 @@ using namespace wendrel::rules;
 
 namespace {
 
-bool IsNotColour(SDKTagBaseC& tag) {
-    return !IsColour(tag);
-}
-
 // ---- The colour that drops out: red, green and blue light make it invisible
 
 bool CanDropColour(SDKTagBaseC& tag) {
-    return IsNotColour(tag) && !IsOn<"SubWindow">(tag);
+    return !IsColour(tag) && !IsOn<"SubWindow">(tag);
 }
 
 TagLong FetchLight(SDKTagBaseC& tag, int element) {
@@ -81,15 +77,15 @@ std::span<const Setting> ToneSettings() {
 
         {.id = 1410, .name = "LightSource", .keys = {"Window"}, .choice = List({0, 1, 2, 3}), .enabled = CanDropColour,
          .readOnly = Never, .texts = {{1, "Red"}, {2, "Green"}, {3, "Blue"}, {anyOther, "None"}}},
-        {.name = "LampSide", .choice = List({0, 1}), .enabled = IsNotColour, .readOnly = Never, .saved = false,
+        {.name = "LampSide", .choice = List({0, 1}), .enabled = Not<IsColour>, .readOnly = Never, .saved = false,
          .texts = {{0, "Front"}, {1, "Back"}}},
-        {.name = "MyLightSource", .choice = List({0, 1, 2, 3}), .enabled = IsNotColour, .saved = false, .fetch = FetchLight,
+        {.name = "MyLightSource", .choice = List({0, 1, 2, 3}), .enabled = Not<IsColour>, .saved = false, .fetch = FetchLight,
          .store = StoreLight, .viewOf = {"LightSource"},
          .texts = {{1, "Red"}, {2, "Green"}, {3, "Blue"}, {anyOther, "None"}}},
-        {.name = "MyLightSourceF", .choice = List({0, 1, 2, 3}), .enabled = IsNotColour, .readOnly = Never, .saved = false,
+        {.name = "MyLightSourceF", .choice = List({0, 1, 2, 3}), .enabled = Not<IsColour>, .readOnly = Never, .saved = false,
          .fetch = FetchSide<"LightSource", 1>, .store = StoreSide<"LightSource", 1>, .viewOf = {"LightSource"},
          .texts = {{1, "Red"}, {2, "Green"}, {3, "Blue"}, {anyOther, "None"}}},
-        {.name = "MyLightSourceB", .choice = List({0, 1, 2, 3}), .enabled = IsNotColour, .readOnly = Never, .saved = false,
+        {.name = "MyLightSourceB", .choice = List({0, 1, 2, 3}), .enabled = Not<IsColour>, .readOnly = Never, .saved = false,
          .fetch = FetchSide<"LightSource", -1>, .store = StoreSide<"LightSource", -1>, .viewOf = {"LightSource"},
          .texts = {{1, "Red"}, {2, "Green"}, {3, "Blue"}, {anyOther, "None"}}},
     };

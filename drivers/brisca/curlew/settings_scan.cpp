@@ -115,10 +115,6 @@ void ChangedFeeding(SDKTagBaseC& tag) {
     if (!tag.GetDriver().UsesScanCopy()) Driver(tag).PrepareFeeder();
 }
 
-bool FeedsByHand(SDKTagBaseC& tag) {
-    return IsOn<"ManualFeed">(tag);
-}
-
 std::string SecondsText(SDKTagBaseC&, TagLong value) {
     return Localised("%d sec", {value});
 }
@@ -208,7 +204,7 @@ std::span<const Setting> ScanSettings() {
         {.id = 5441, .name = "KT4XBlankSkipSlice", .type = TypeRational, .choice = Range(0, {1, 5}, {1, 1000}, {1, 50}),
          .fallback = LastBlankShare, .enabled = IsOn<"BlankSkip">, .saved = false, .fetch = FetchBlankShare, .store = StoreBlankShare,
          .viewOf = {"BlankSkipSlice"}},
-        {.id = 5336, .name = "AutoNewFile", .choice = NewFiles, .enabled = All<FeedsByHand, HearsOfJobs>,
+        {.id = 5336, .name = "AutoNewFile", .choice = NewFiles, .enabled = All<IsOn<"ManualFeed">, HearsOfJobs>,
          .texts = {{0, "None"}, {1, "Auto"}, {2, "Panel"}}},
         SameAs<"AutoNewFile">({.id = 1803, .name = "KT4XAutoNewFile", .enabled = IsEnabledAs<"AutoNewFile">,
          .saved = false}),

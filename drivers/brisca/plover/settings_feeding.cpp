@@ -96,10 +96,6 @@ void StoreManualFeed(SDKTagBaseC& tag, int, TagLong value) {
     tag.Other("FeedOption").SetLong(0, value == Manual ? TagLong{Standard} : value);
 }
 
-bool FeedsManually(SDKTagBaseC& tag) {
-    return IsOn<"ManualFeedEx">(tag);
-}
-
 std::string SecondsText(SDKTagBaseC&, TagLong seconds) {
     return Localised("%d sec", {seconds});
 }
@@ -134,7 +130,7 @@ std::span<const Setting> FeedingSettings() {
         {.name = "ScannerID", .choice = AnyText("")},
         {.name = "ScanType", .choice = List({3, 4}), .saved = false, .fetch = FetchScanType, .device = ScannedSides,
          .store = StoreScanType, .viewOf = {"ScanningSide"}, .texts = {{3, "Front"}, {4, "Both sides"}}},
-        {.name = "ManualTimeout", .enabled = FeedsManually},
+        {.name = "ManualTimeout", .enabled = IsOn<"ManualFeedEx">},
         {.name = "ScanAhead", .saved = true},
 
         {.id = 5632, .name = "DisableTimer", .choice = Any(0), .saved = false},

@@ -158,10 +158,6 @@ void StoreColourEffect(SDKTagBaseC& tag, int, TagLong effect) {
     tag.Other(emphasis).SetLong(0, kind == emphasisEffect ? colour : 0);
 }
 
-bool HasDropOut(SDKTagBaseC& tag) {  // not in colour
-    return !IsColour(tag);
-}
-
 SDKChoiceBaseC ColourEffects(SDKTagBaseC&) {
     SDKChoiceBaseC effects = One(0);
     for (const int kind : {dropOutEffect, emphasisEffect})
@@ -188,14 +184,8 @@ void UseToneTable(SDKTagBaseC& tag) {  // who sends one wants to see it, now or 
 
 constexpr TagLong backCurve = 129;
 
-bool IsCustomGamma(SDKTagBaseC& tag) {
-    return IsOn<"Gamma">(tag);
-}
 bool UsesGammaFactor(SDKTagBaseC& tag) {
     return IsOn<"Gamma">(tag) && IsOn<"GammaMode">(tag);
-}
-bool UsesGammaTable(SDKTagBaseC& tag) {
-    return IsOn<"Gamma">(tag) && !IsOn<"GammaMode">(tag);
 }
 
 std::string GammaSideText(SDKTagBaseC&, TagLong side) {
@@ -233,17 +223,17 @@ std::span<const Setting> ImageSettings() {
     static const Setting settings[] = {
         {.name = "BrightnessAuto", .fallback = 0, .enabled = CanFindBrightness},
 
-        {.name = "GammaColor", .choice = List({1, 129}), .fallback = 1, .enabled = IsCustomGamma, .text = GammaSideText},
+        {.name = "GammaColor", .choice = List({1, 129}), .fallback = 1, .enabled = IsOn<"Gamma">, .text = GammaSideText},
         {.id = 1387, .name = "GammaGrayFront", .choice = Range(0, 255).Elements(256),
          .afterStore = UseToneTable<"GammaModeGrayFront">, .reset = ResetTones},
         {.id = 1801, .name = "GammaGrayBack", .choice = Range(0, 255).Elements(256),
          .afterStore = UseToneTable<"GammaModeGrayBack">, .reset = ResetTones},
         {.id = 1371, .name = "GammaGrayLength", .choice = One(256), .fallback = 256},
-        {.name = "GammaMode", .choice = List({0, 1}, 1), .fallback = 1, .enabled = IsCustomGamma, .fetch = FetchGammaMode,
+        {.name = "GammaMode", .choice = List({0, 1}, 1), .fallback = 1, .enabled = IsOn<"Gamma">, .fetch = FetchGammaMode,
          .store = StoreGammaMode, .viewOf = {"GammaModeGrayFront", "GammaModeGrayBack"},
          .texts = {{0, "Table"}, {1, "Factor"}}},
-        {.name = "GammaModeGrayFront", .choice = List({0, 1}, 1), .fallback = 1, .enabled = IsCustomGamma, .saved = true},
-        {.name = "GammaModeGrayBack", .choice = List({0, 1}, 1), .fallback = 1, .enabled = IsCustomGamma, .saved = true},
+        {.name = "GammaModeGrayFront", .choice = List({0, 1}, 1), .fallback = 1, .enabled = IsOn<"Gamma">, .saved = true},
+        {.name = "GammaModeGrayBack", .choice = List({0, 1}, 1), .fallback = 1, .enabled = IsOn<"Gamma">, .saved = true},
         {.name = "GammaFactor", .type = TypeRational, .choice = Range({1, 5}, 5, 0, 1), .fallback = 1,
          .enabled = UsesGammaFactor, .fetch = FetchGammaFactor, .store = StoreGammaFactor,
          .viewOf = {"GammaFactorGrayFront", "GammaFactorGrayBack"}, .text = FactorText},
@@ -254,7 +244,7 @@ std::span<const Setting> ImageSettings() {
         {.name = "GammaFactorGrayBack", .type = TypeRational, .choice = Range({1, 5}, 5, 0, 1), .saved = true},
         {.id = 1295, .name = "Gamma", .choice = List({0, 1}),
          .texts = {{0, "Standard"}, {1, "Custom"}, {anyOther, "unknown"}}},
-        {.name = "GammaOpenDialogEnabled", .choice = List({0, 1}), .enabled = UsesGammaTable},
+        {.name = "GammaOpenDialogEnabled", .choice = List({0, 1}), .enabled = All<IsOn<"Gamma">, Not<IsOn<"GammaMode">>>},
 
         {.id = 5144, .name = "TagGomiErase", .choice = List({0, 1}), .readOnly = RestsUnless<IsBitonal>},
         {.id = 5145, .name = "TagNotchErase", .choice = List({0, 1}), .readOnly = RestsUnless<IsBitonal>},
@@ -290,8 +280,8 @@ std::span<const Setting> ImageSettings() {
          .texts = {{0, "None"}, {1, "Red"}, {2, "Green"}, {3, "Blue"}, {anyOther, "unknown"}}},
         {.name = "DropOutFront", .choice = List({0, 1, 2, 3}), .saved = true, .text = TextOf<"DropOut">},
         {.name = "DropOutBack", .choice = List({0, 1, 2, 3}), .saved = true, .text = TextOf<"DropOut">},
-        SameAs<"DropOutFront">({.name = "DropOutFront2", .enabled = HasDropOut}),
-        SameAs<"DropOutBack">({.name = "DropOutBack2", .enabled = HasDropOut}),
+        SameAs<"DropOutFront">({.name = "DropOutFront2", .enabled = Not<IsColour>}),
+        SameAs<"DropOutBack">({.name = "DropOutBack2", .enabled = Not<IsColour>}),
         {.name = "ColorEffectTitle", .choice = One(0), .texts = {{0, "Drop-out color"}}},
         {.id = 2147, .name = "ColorEffect", .choice = ColourEffects, .saved = false,
          .fetch = FetchColourEffect<"DropOut", "ColorEmphasis">, .store = StoreColourEffect<"DropOut", "ColorEmphasis">,
@@ -303,8 +293,8 @@ std::span<const Setting> ImageSettings() {
         {.name = "ColorEffectBack", .choice = ColourEffects, .fetch = FetchColourEffect<"DropOutBack", "ColorEmphasisBack">,
          .store = StoreColourEffect<"DropOutBack", "ColorEmphasisBack">,
          .viewOf = {"DropOutBack", "ColorEmphasisBack"}, .text = ColourEffectText},
-        SameAs<"ColorEffectFront">({.name = "ColorEffectFront2", .enabled = HasDropOut}),
-        SameAs<"ColorEffectBack">({.name = "ColorEffectBack2", .enabled = HasDropOut, .readOnly = RestsUnless<ScansBack>}),
+        SameAs<"ColorEffectFront">({.name = "ColorEffectFront2", .enabled = Not<IsColour>}),
+        SameAs<"ColorEffectBack">({.name = "ColorEffectBack2", .enabled = Not<IsColour>, .readOnly = RestsUnless<ScansBack>}),
         {.id = 1886, .name = "EmbossEnhance", .choice = List({0, 1}), .enabled = Never},
         {.id = 4736, .name = "TransparencyType", .choice = List({0, 1}), .enabled = Never},
 

@@ -13,10 +13,6 @@ namespace {
 
 constexpr auto blackRollers = Has<&Features::hasBlackRollers>;
 
-bool HasOneTypeOfImage(SDKTagBaseC& tag) {  // that colours can drop out of
-    return !IsColour(tag);
-}
-
 // ---- Sides and the areas on them in one list: 1 and -1 the sides, 2 to 4 and -2 to -4 their areas
 
 SDKChoiceBaseC SidesAndAreas(SDKTagBaseC& tag) {
@@ -119,10 +115,6 @@ void StoreSecondStart(SDKTagBaseC& tag, int, TagLong value) {
     tag.Other("ImprinterStart").SetLong(0, value);
 }
 
-bool IsFedByMachine(SDKTagBaseC& tag) {
-    return !Is<"ManualFeed", 1>(tag);
-}
-
 // clang-format off
 constexpr const char* order[] = {
     "Crop", "BorderRemoval", "Deskew", "DeskewOption", "ImageSubWindow", "OnlySubWindow", "SkewStop",
@@ -199,7 +191,7 @@ std::span<const Setting> BitternSettings() {
         {.id = 1444, .name = "AutomaticThreshold", .choice = List({1, 2, 3}),
          .enabled = All<IsOn<"BrightnessAuto">, Not<IsOn<"WhichThreshold">>>, .readOnly = Never,
          .texts = {{1, "Mode 1"}, {2, "Mode 2"}, {anyOther, "Mode 3"}}},
-        {.name = "WhiteLevel", .enabled = HasOneTypeOfImage},
+        {.name = "WhiteLevel", .enabled = Not<IsColour>},
         {.id = 1405, .name = "ReverseImage", .choice = List({0, 1}), .readOnly = Never},
         {.id = 1401, .name = "MirrorImage", .choice = List({0, 1}), .readOnly = Never},
         {.name = "Gamma", .enabled = UsesCurves},
@@ -217,7 +209,7 @@ std::span<const Setting> BitternSettings() {
         {.id = 5330, .name = "ImprinterStep2", .choice = Any(), .saved = false, .fetch = FetchSecondStart, .store = StoreSecondStart,
          .viewOf = {"ImprinterStart"}},
         {.id = 5370, .name = "ImprinterAutoIncrement"},
-        {.id = 1403, .name = "DetectPageSize", .choice = List({0, 1}), .enabled = IsFedByMachine, .readOnly = Never},
+        {.id = 1403, .name = "DetectPageSize", .choice = List({0, 1}), .enabled = Not<Is<"ManualFeed", 1>>, .readOnly = Never},
 
         // ---- The usual ones
         {.name = "SubWindow", .choice = Range(0, 3), .readOnly = Never},

@@ -28,9 +28,6 @@ void StorePresetName(SDKTagBaseC& tag, const std::string& name) {
     OspreyDriverC& driver = Osprey(tag);
     if (!driver.isUsingPreset) driver.ShowPreset(driver.presets.Find(name));
 }
-bool IsPreset(SDKTagBaseC& tag) {
-    return IsOn<"UiSetting">(tag);
-}
 
 // ---- The imprinter
 
@@ -48,7 +45,7 @@ std::span<const Setting> InterfaceSettings() {
          .store = StorePresetName},
         {.id = 1800, .name = "UiSetting", .choice = Presets, .saved = false, .afterStore = ChoosePreset, .text = PresetText},
         {.name = "UiString", .type = TypeAscii, .choice = AnyText(""), .saved = false},
-        {.name = "DelBtnEnabled", .choice = List({0, 1}), .enabled = IsPreset, .saved = false},
+        {.name = "DelBtnEnabled", .choice = List({0, 1}), .enabled = IsOn<"UiSetting">, .saved = false},
         {.name = "SaveBtnEnabled", .choice = List({0, 1}), .saved = false},
         {.name = "CustomFuncEnabled", .choice = List({0, 1}), .saved = false},
         {.name = "CustomSizeUnit", .choice = List({0, 1}), .saved = false},

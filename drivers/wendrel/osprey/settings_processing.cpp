@@ -72,17 +72,8 @@ std::string BlankRatioText(SDKTagBaseC&, TagLong value) {
 
 // ---- Paper
 
-bool CanFeedByHand(SDKTagBaseC& tag) {
-    return IsOn<"ManualFeed">(tag);
-}
-bool CanHaveOnePicture(SDKTagBaseC& tag) {
-    return !HasTwoPictures(tag);
-}
 bool CanHaveFilters(SDKTagBaseC& tag) {
     return HasImageFilters(tag) && !HasTwoPictures(tag) && Is<"BitsPerSample", 1>(tag);
-}
-bool CanSmoothBackground(SDKTagBaseC& tag) {
-    return IsColour(tag);
 }
 
 // ---- Counter of the imprinter
@@ -128,9 +119,9 @@ std::span<const Setting> ProcessingChoices() {
          .saved = false, .fetch = FetchBlankRatio, .store = StoreBlankRatio, .viewOf = {"RemoveBlankPageRatio"}, .text = BlankRatioText},
         {.name = "ShowResult", .choice = List({0, 1}), .enabled = IsOn<"RemoveBlankPage">, .readOnly = IsSideLocked, .saved = true},
 
-        {.name = "SmoothBackground", .choice = List({0, 1}), .enabled = CanSmoothBackground, .visible = HasColours,
+        {.name = "SmoothBackground", .choice = List({0, 1}), .enabled = IsColour, .visible = HasColours,
          .readOnly = IsSideLocked, .saved = true},
-        {.name = "RemoveShadow", .enabled = CanHaveOnePicture},
+        {.name = "RemoveShadow", .enabled = Not<HasTwoPictures>},
         {.name = "AnyFilterEnabled", .enabled = CanHaveFilters, .readOnly = IsSideLocked},
         {.name = "AnyFilterConfigureDlg", .enabled = All<CanHaveFilters, StandardEnabled>, .readOnly = IsSideLocked},
         {.id = 1401, .name = "MirrorImage", .choice = List({0, 1})},
@@ -138,7 +129,7 @@ std::span<const Setting> ProcessingChoices() {
         {.name = "SkewStop", .readOnly = IsSideLocked},
         {.id = 1403, .name = "DetectPageSize", .choice = List({0, 1})},
         {.name = "FeedingSpeed", .choice = List({0, 1}, 1), .texts = {{0, "Slow"}, {1, "Normal"}}},
-        {.name = "ManualTimeoutMax", .choice = List({0, 1}), .enabled = CanFeedByHand, .saved = true},
+        {.name = "ManualTimeoutMax", .choice = List({0, 1}), .enabled = IsOn<"ManualFeed">, .saved = true},
         {.name = "DetectJobSep", .choice = List({0, 1, 2, 3, 4})},
         {.id = 1816, .name = "CounterReset", .choice = List({0, AnyPatch, Patch2, Patch3, PatchT, Separator, DroppedSeparator}),
          .declared = HasImprinter, .enabled = CanResetCounter, .readOnly = IsSideLocked, .afterChange = PrepareCounterReset,
