@@ -25,7 +25,7 @@
 
 namespace brisca {
 
-// Who reads a log knows the words of that scanner's maker.
+// Each driver has its own words for the same steps, and who reads its log knows them.
 enum class LogWords { OfPlover, OfCurlew };
 
 struct LogHabits {
