@@ -46,6 +46,10 @@ TEST(FaxCoder, LosesNothing) {
         coded.insert(coded.end(), coder.Coded().begin(), coder.Coded().end());
         EXPECT_EQ(coder.Rows() * rowBytes, rows.size());
         EXPECT_TRUE(DecodeGroup4(coded, width, coder.Rows(), firstHighest) == rows) << width;
+
+        testing::internal::CaptureStderr();
+        DecodeGroup4(coded, width, 2 * coder.Rows(), firstHighest);  // the paper has ended before
+        EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
     }
 }
 
