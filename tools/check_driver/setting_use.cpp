@@ -19,7 +19,8 @@ std::vector<int> ListNumbers(const ModuleRecord& driver) {
     std::vector<int> numbers;
     for (int i = 0, count = Ask<LONG>(driver, message::GetCount, 0); i < count; ++i)
         if (const int id = Ask<LONG>(driver, message::GetLong, 0, i);
-            id != tag::YieldProcedure && id != tag::Configuration && id != buttonOfScanner)
+            id != tag::YieldProcedure && id != tag::Configuration && id != buttonOfScanner &&
+            id != tag::DefaultPageSize)  // the next model would begin with it
             numbers.push_back(id);
     return numbers;
 }
