@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "drivers/ostrel/item_commands.h"
 #include "kit/module/catch_error.h"
 #include "platform/system/text.h"
 
@@ -20,12 +21,13 @@ int OstrelDeviceC::OnSense(const scsi::SenseData& sense) {
     return FindSenseError<OstrelDeviceC>(habits_.sense, sense, *this);
 }
 
-// What has happened before is reported in place of an answer. A picture that was being read has gone with it.
+// What has happened before is reported in place of an answer. A sheet that was being read has gone with it.
 void OstrelDeviceC::Execute(std::span<const std::uint8_t> command, std::span<std::uint8_t> data,
                             ::Direction direction, std::shared_ptr<void> owner) {
     constexpr int attempts = 5, read = 0x28, picture = 0;
-    const bool readsPicture = command[0] == read && command[2] == picture;
-    WithAttempts(readsPicture ? 1 : attempts,
+    const bool readsSheet =
+        command[0] == read && (command[2] == picture || command[2] == ostrel::imageHeaders);
+    WithAttempts(readsSheet ? 1 : attempts,
                  [&] { SDKSTIPassthroughC::Execute(command, data, direction, owner); });
 }
 

@@ -627,9 +627,13 @@ TEST_F(Dunlin, RawCommandsGetTheirAnswer) {
     EXPECT_EQ(send({0x12, 0, 0, 0, 36, 0}, 36), 0);
     EXPECT_EQ(std::string(&record[data + 8], &record[data + 14]), "OSTREL");
     std::ranges::fill_n(record.begin() + 14, 2, std::uint8_t{0xFF});  // more sense data than there can be
-    EXPECT_LT(send({0x28, 0, 0x81, 0, 0, 0, 0, 4, 0x40, 0}, 1088), 0);
+    const Bytes nextSide{0x28, 0, 0x81, 0, 0, 0, 0, 4, 0x40, 0};
+    EXPECT_LT(send(nextSide, 1088), 0);
     EXPECT_EQ(record[sense + 2], 2);  // nothing is scanned
     EXPECT_EQ(record[sense + 12], 0x80);
+    scanner->AnswerWith(nextSide[0], {6, 0x29, 0x00});  // switched off and on: the side has gone
+    EXPECT_LT(send(nextSide, 1088), 0);
+    EXPECT_EQ(record[sense + 2], 6);  // and isn't asked for again, as if the feeder were empty
 }
 
 TEST_F(Dunlin, TheScannerKeepsItsConfigurationThoughAnAnswerIsEmpty) {
