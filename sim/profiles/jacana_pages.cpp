@@ -38,8 +38,9 @@ void JacanaScanner::LoadSheet() {
 
 void JacanaScanner::LeaveSheet() {
     Eject();
-    if (toPrint_) printed_.push_back(*std::exchange(toPrint_, std::nullopt));
     const auto endorser = modes_.find(0x27);
+    const bool isOn = endorser != modes_.end() && endorser->second[0];
+    if (const auto text = std::exchange(toPrint_, std::nullopt); text && isOn) printed_.push_back(*text);
     if (endorser != modes_.end() && endorser->second[1] == 0x81) printed_.push_back("test pattern");
 }
 
