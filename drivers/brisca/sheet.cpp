@@ -4,7 +4,6 @@
 #include <cstring>
 
 #include "kit/module/catch_error.h"
-#include "kit/scan/read_piece.h"
 
 namespace brisca {
 
@@ -91,34 +90,39 @@ PageImage SheetReader::MakePicture(int side) const {
     return picture;
 }
 
-void SheetReader::PassOn(BriscaDeviceC& device, SDKMsgPtr& data) {
-    const std::size_t line = layout_.LineBytes(), length = device.GetReadLength(line);
-    try {
-        ReadPiece(device, scsi::ReadCDB(ImageData, static_cast<int>(length)), length, data);
-    } catch (int code) {
-        hasEnded_ = code == error::EndOfData;
-        if (hasEnded_ && data) {
-            auto& piece = To<SDKMsgDataC>(*data);
-            piece.Shorten(piece.Count() / line * line);
+// Answers how much of it has come: all, unless the sheet has ended. Some connections bring less than was asked for and call it
+// good.
+std::size_t SheetReader::Fill(BriscaDeviceC& device, std::span<std::uint8_t> room,
+                              const SDKMsgDataC::Buffer& owner) {
+    const std::lock_guard alone(device.CommandLock());  // until it is known how much has come
+    std::size_t come = 0;
+    while (come < room.size() && !hasEnded_) {
+        const auto rest = room.subspan(come);
+        try {
+            device.SendCmdRead(scsi::ReadCDB(ImageData, static_cast<int>(rest.size())), rest, owner);
+        } catch (int code) {
+            if (code != error::EndOfData) throw;
+            hasEnded_ = true;
         }
-        throw;
+        const std::size_t received = device.ReceivedOf(rest.size());
+        if (received == 0 && !hasEnded_) throw error::ScannerFault;
+        come += received;
     }
+    return come;
+}
+
+void SheetReader::PassOn(BriscaDeviceC& device, SDKMsgPtr& data) {
+    const std::size_t line = layout_.LineBytes();
+    auto piece = std::make_unique<SDKMsgDataC>(device.GetReadLength(line));
+    piece->Shorten(Fill(device, piece->Data(), piece->Owner()) / line * line);
+    if (piece->Count() > 0) data = std::move(piece);
+    if (hasEnded_) throw error::EndOfData;
 }
 
 void SheetReader::ReadLines(BriscaDeviceC& device) {
     const std::size_t line = layout_.LineBytes();
     lines_.resize(device.GetReadLength(line));
-    std::size_t length = lines_.size();
-    {
-        const std::lock_guard alone(device.CommandLock());  // until it is known how much has come
-        try {
-            device.SendCmdRead(scsi::ReadCDB(ImageData, static_cast<int>(length)), lines_);
-        } catch (int code) {
-            if (code != error::EndOfData) throw;
-            length = device.ReceivedOf(length);
-            hasEnded_ = true;
-        }
-    }
+    const std::size_t length = Fill(device, lines_, {});
     const auto whole = std::span(lines_).first(length / line * line);
     for (std::size_t side = 0; side < held_.size(); ++side)
         if (auto piece = TakeSide(layout_, layout_.sides[side], whole, linesBefore_))

@@ -65,6 +65,7 @@ class SheetReader {
     bool HasPassed() const { return hasEnded_; }  // the scanner has given all of it
 
   private:
+    std::size_t Fill(BriscaDeviceC& device, std::span<std::uint8_t> room, const SDKMsgDataC::Buffer& owner);
     void PassOn(BriscaDeviceC& device, SDKMsgPtr& data);
     void ReadLines(BriscaDeviceC& device);
 

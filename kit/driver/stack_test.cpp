@@ -218,6 +218,10 @@ TEST_F(Stack, IsTheSameHoweverItIsFetched) {
         EXPECT_EQ(Fetch(way, sizes), pages) << way.name;
         EXPECT_EQ(host->end, error::NoPage) << way.name << ": " << host->ErrorText(host->end);
     }
+    scanner->GiveAtMost(10'001);  // some connections bring less than was asked for and call it good
+    Refill(sheets);
+    EXPECT_EQ(Fetch(ways[0]), pages) << host->ErrorText(host->end);
+    scanner->GiveAtMost(SIZE_MAX);
 }
 
 // Whatever it has waited for, no page of that scan comes later.

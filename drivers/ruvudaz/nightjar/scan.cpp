@@ -189,14 +189,15 @@ void NightjarDriverC::DevReadNext(SDKMsgPtr& data) {
     if (left_[side] == 0) throw error::EndOfData;
 }
 
-// Whole lines. A sheet that ends early has no more.
+// Whole lines, unless the connection brings less. A sheet that ends early has no more.
 SDKMsgPtr NightjarDriverC::ReadBlock(Side side) {
     const std::size_t atOnce = std::min(longestRead, device_.GetMaxTransferLength());
     const std::size_t length = std::min(atOnce / lineBytes_ * lineBytes_, left_[side]);
     SDKMsgPtr data;
     try {
         ReadPiece(device_, engine::ReadCDB(engine::Read::Image, length), length, data);
-        left_[side] -= length;
+        if (!data) throw error::ScannerFault;
+        left_[side] -= To<SDKMsgDataC>(*data).Count();
     } catch (int code) {
         if (code != error::EndOfData) throw;
         left_[side] = 0;
