@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "imaging/fax_coder.h"
+#include "imaging/quiet_tiff.h"
 
 namespace {
 
@@ -16,14 +17,8 @@ class MemoryFile {
         position_ = 0;
         const auto close = [](thandle_t) { return 0; };
         const auto size = [](thandle_t file) { return static_cast<toff_t>(Of(file).bytes_.size()); };
-        // A page that ends before it should is nothing to write into the application's error output.
-        const auto quiet = [](TIFF*, void*, const char*, const char*, va_list) { return 1; };
-        const std::unique_ptr<TIFFOpenOptions, decltype(&TIFFOpenOptionsFree)> options(TIFFOpenOptionsAlloc(),
-                                                                                       TIFFOpenOptionsFree);
-        TIFFOpenOptionsSetErrorHandlerExtR(options.get(), quiet, nullptr);
-        TIFFOpenOptionsSetWarningHandlerExtR(options.get(), quiet, nullptr);
         return {TIFFClientOpenExt("page", mode, this, Read, Write, Seek, close, size, nullptr, nullptr,
-                                  options.get()),
+                                  QuietTiff().get()),
                 TIFFClose};
     }
 

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "imaging/quiet_tiff.h"
 #include "runtime/pipe/image_reader.h"
 
 namespace {
@@ -236,15 +237,11 @@ void TiffReader::ConvertBand() {
 }  // namespace
 
 std::unique_ptr<ImageReader> OpenTiff(Stream stream) {
-    const auto quiet = [](TIFF*, void*, const char*, const char*, va_list) { return 1; };
-    TIFFOpenOptions* options = TIFFOpenOptionsAlloc();
-    TIFFOpenOptionsSetErrorHandlerExtR(options, quiet, nullptr);
-    TIFFOpenOptionsSetWarningHandlerExtR(options, quiet, nullptr);
-    TIFFOpenOptionsSetMaxSingleMemAlloc(options, largestAllocation);
+    const auto options = QuietTiff();
+    TIFFOpenOptionsSetMaxSingleMemAlloc(options.get(), largestAllocation);
     const int number = dup(fileno(stream.get()));  // closed with the TIFF
-    TIFF* file =
-        TIFFFdOpenExt(number, "", "rm", options);  // a mapped file that somebody cuts short ends the program
-    TIFFOpenOptionsFree(options);
+    // Not mapped: a file that somebody cuts short would end the program.
+    TIFF* const file = TIFFFdOpenExt(number, "", "rm", options.get());
     if (!file) {
         close(number);
         return nullptr;

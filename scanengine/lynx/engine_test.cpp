@@ -283,6 +283,9 @@ TEST_F(Engine, StoresImagesUprightAndInTheirColours) {
     LONG bits = 0;
     object->get_BitsPerPixel(&bits);
     EXPECT_EQ(bits, 24);
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(object->Load(BStr("C:\\none.tif")), E_FAIL);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "") << "which is the application's";
 }
 
 TEST_F(Engine, ScansOnBehindSeparatorsThatAreLeftOut) {

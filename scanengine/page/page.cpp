@@ -7,6 +7,7 @@
 #include <memory>
 #include <mutex>
 
+#include "imaging/quiet_tiff.h"
 #include "platform/com/server.h"
 #include "platform/system/paths.h"
 #include "scanengine/interfaces.h"
@@ -60,8 +61,8 @@ class WkPage final : public Object<Automation<IWkPage>, TellsErrors<IWkPage>, IA
 HRESULT WkPage::Load(BSTR fileName) {
     return AnswerErrors(IWkPage::iid, [&] {
         const std::string name = Utf8(fileName);
-        const std::unique_ptr<TIFF, decltype(&TIFFClose)> file(TIFFOpen(LinuxPath(name).c_str(), "r"),
-                                                               TIFFClose);
+        const std::unique_ptr<TIFF, decltype(&TIFFClose)> file(
+            TIFFOpenExt(LinuxPath(name).c_str(), "r", QuietTiff().get()), TIFFClose);
         if (!file) throw ComError(E_FAIL, "\"" + name + "\" is missing or no page.");
         std::uint32_t width = 0, height = 0;
         std::uint16_t bits = 1, samples = 1, photometric = PHOTOMETRIC_MINISWHITE;
