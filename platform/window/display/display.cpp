@@ -333,6 +333,7 @@ class SdlDisplay final : public Display {
             if (SDL_WaitEvent(&event)) handle(event);
             runTasks();
         }
+        runTasks();  // whoever asked just before the end hears an answer
         screens_.clear();
         cursor_.reset();
         SDL_Quit();
