@@ -336,10 +336,10 @@ bool LeaveOutLight(Edges& edges, const BackingContrast& contrast, double slope, 
         if (!paper) {
             const int size = IsLevel(side) ? image.lines : image.width;
             const double border = Inwards(side) > 0 ? 0 : size - 1;
+            const bool isInside = Inwards(side) * (edge.offset - border) > 0;
             edge.isSeen = false;
-            if (Inwards(side) * (border - edge.offset) <
-                0)  // else it is the corner of a page that lies askew
-                edge.dots = {{0, static_cast<float>(border)}};
+            // A corner of a page that lies askew may be outside.
+            if (isInside) edge.dots = {{0, static_cast<float>(border)}};
         } else {
             const double inwards =
                 *paper * dotsPerInch / 25.4 / millimetre * std::hypot(1, slope) * Inwards(side);
