@@ -370,6 +370,22 @@ TEST_F(Dunlin, PrintsOnEachSheetAndCountsOn) {
     ExpectCantPrint("Case %Q", "Imprinter string is invalid.");
 }
 
+TEST_F(Dunlin, AControlSheetAtTheEndKeepsItsNumber) {
+    MakeHaste();
+    constexpr int obeyed = 2, bothSides = 1;
+    Start("s195");
+    host->Set(setting::Patches, obeyed);
+    host->Set(setting::PatchEffect, bothSides);
+    host->Set(setting::ImprintText, "No %S");
+    for (const char* stack : {"letter, patch:4", "letter"}) {
+        PutPaper(stack);
+        EXPECT_THAT(host->ScanAll(), SizeIs(1)) << host->ErrorText(host->end);
+    }
+    const auto printed = Printed();
+    ASSERT_THAT(printed, SizeIs(3));
+    EXPECT_NE(printed[1], printed[2]);
+}
+
 TEST_F(Dunlin, WhoKeepsTheImprintersNumbersHimselfLeavesNoneOut) {
     constexpr int lastPage = 1763;
     Start("s195");

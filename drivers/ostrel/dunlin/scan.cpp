@@ -83,6 +83,7 @@ bool DunlinDriverC::IsWanted(const ImageHeader& header) {
     enum { SameSide = 1, BothSides = 2 };  // "TogglePatch"
     const TagLong patches = GetTagLong("TogglePatch");
     const bool isSwitching = header.PatchDetect && (patches == SameSide || patches == BothSides);
+    if (isSwitching) CountPrinted(header.SequentialCounter);  // nobody gets its pages, but it has its number
     return header.HeaderLength != 0 && !isSwitching;  // without a length it only had something to say
 }
 
