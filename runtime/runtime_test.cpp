@@ -2,7 +2,10 @@
 #include "runtime/lw1.h"
 
 #include <gmock/gmock.h>
+#include <sys/fsuid.h>
+#include <sys/stat.h>
 
+#include <cstdlib>
 #include <thread>
 
 #include "platform/controls/controls.h"
@@ -63,12 +66,17 @@ TEST(Runtime, OpensDriversOnSeveralThreads) {
 // Services often run so. Nothing is kept then, and the program goes on.
 TEST(Runtime, ServesUsersWithoutAHome) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
-    const auto open = [] {
-        setenv("SCANNING_ROOT", "/proc/none", 1);
-        ModuleRecord driver;
-        std::exit(LW1_OpenModule(0, "TINY", &driver) < 0);
-    };
-    EXPECT_EXIT(open(), testing::ExitedWithCode(0), "");
+    const std::string closed = std::getenv("SCANNING_ROOT") + std::string("/closed");
+    mkdir(closed.c_str(), 0);
+    for (const std::string& home : {std::string("/proc"), closed}) {
+        const auto open = [&] {
+            setfsuid(65534);  // root may enter it
+            setenv("SCANNING_ROOT", (home + "/none").c_str(), 1);
+            ModuleRecord driver;
+            std::exit(LW1_OpenModule(0, "TINY", &driver) < 0);
+        };
+        EXPECT_EXIT(open(), testing::ExitedWithCode(0), "") << home;
+    }
 }
 
 TEST(Runtime, KeepsSettingsInFiles) {

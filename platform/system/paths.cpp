@@ -35,8 +35,13 @@ bool HasDrive(std::string_view path) {
     return path.size() >= 2 && path[1] == ':' && std::isalpha(static_cast<unsigned char>(path[0]));
 }
 
+bool Exists(const std::string& path) {
+    struct stat status;
+    return lstat(path.c_str(), &status) == 0;
+}
+
 void MakePrivateFolders(const fs::path& path) {
-    if (path.empty() || fs::exists(path)) return;
+    if (path.empty() || Exists(path)) return;
     MakePrivateFolders(path.parent_path());
     mkdir(path.c_str(), 0700);
 }
@@ -70,11 +75,6 @@ std::vector<std::string_view> SplitPath(std::string_view path) {
         }
     }
     return parts;
-}
-
-bool Exists(const std::string& path) {
-    struct stat status;
-    return lstat(path.c_str(), &status) == 0;
 }
 
 // The folder's entry of this name in any letter case; of several, the first by name. Empty when there is

@@ -92,7 +92,7 @@ fs::path Save(const PixelRows& page, int dotsPerInch, const fs::path& folder) {
 }
 
 int Scan(const Options& options) {
-    if (!fs::exists(RootFolder()))
+    if (std::error_code closed; !fs::exists(RootFolder(), closed))
         throw std::runtime_error("The folder \"" + RootFolder() + "\" can't be created.");
     fs::create_directories(options.folder);
     int pages = 0;
