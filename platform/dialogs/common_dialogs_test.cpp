@@ -1,6 +1,7 @@
 #include "platform/dialogs/common_dialogs.h"
 
 #include <gmock/gmock.h>
+#include <sys/fsuid.h>
 
 #include <filesystem>
 #include <fstream>
@@ -49,6 +50,25 @@ TEST_F(FileDialogTest, FindsFilesByHand) {
     });
     EXPECT_THAT(AskForFiles(0, question), ElementsAre(folder / "batches" / "new.txt"));
     EXPECT_EQ(script.messages().size(), 1u);
+}
+
+TEST_F(FileDialogTest, TellsWhoMayNotEnterAFolder) {
+    FileQuestion question;
+    question.kind = FileQuestion::Save;
+    question.folder = folder;
+    question.extension = "txt";
+    fs::permissions(folder / "batches", fs::perms::none);
+    ModalScript script;
+    script.onDialog([&](HWND dialog) {
+        TypeText(GetFocus(), "batches/May/new");
+        const auto user = static_cast<uid_t>(setfsuid(65534));  // root may enter it
+        PressKey(GetFocus(), VK_RETURN);
+        setfsuid(user);
+        ClickControl(GetDlgItem(dialog, IDCANCEL));
+    });
+    EXPECT_THAT(AskForFiles(0, question), ElementsAre());
+    EXPECT_EQ(script.messages().size(), 1u);
+    fs::permissions(folder / "batches", fs::perms::owner_all);
 }
 
 TEST_F(FileDialogTest, FindsSeveralInTheList) {

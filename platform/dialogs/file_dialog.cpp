@@ -387,7 +387,8 @@ class FileDialog {
 
     fs::path pathOf(const std::string& name) const {
         fs::path path = typedPath(name);
-        if (!fs::exists(path) && !path.has_extension() && !question_.extension.empty())
+        std::error_code closed;
+        if (!fs::exists(path, closed) && !path.has_extension() && !question_.extension.empty())
             path += "." + question_.extension;
         return path;
     }
