@@ -300,7 +300,7 @@ static bool Offer() try {
     });
     return true;
 } catch (const std::exception&) {
-    return false;  // without a root folder there are no others, but a window that says so
+    return false;  // no thread is left for others, but the program has its windows
 }
 
 void OfferWindows() {

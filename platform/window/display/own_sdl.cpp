@@ -4,12 +4,11 @@
 #include <link.h>
 #include <sys/mman.h>
 
-#include <fstream>
-#include <iterator>
 #include <span>
 #include <string>
 
 #include "platform/system/descriptor.h"
+#include "platform/system/files.h"
 
 namespace desktop {
 
@@ -21,9 +20,7 @@ static void* OpenOwnSdl() {
     void* const shared = dlopen(name.data(), RTLD_NOW);
     link_map* found = nullptr;
     if (!shared || dlinfo(shared, RTLD_DI_LINKMAP, &found) != 0) return shared;
-    // Not by the system's own calls: a user without a root folder hears of that in a window.
-    std::ifstream file(found->l_name, std::ios::binary);
-    std::string library(std::istreambuf_iterator<char>(file), {});
+    std::string library = ReadWholeFile(found->l_name).value_or("");
     const std::size_t place = library.find(name);
     const Descriptor copy(memfd_create(ownName.data(), MFD_CLOEXEC));
     if (place == library.npos || copy < 0) return shared;
