@@ -7,6 +7,8 @@
 #include <memory>
 
 // `find` answers the lock: a function, or a lambda without a capture.
+// The lock that is named last is taken first. Libraries start from the ground up, so it is that of windows, under which others
+// are taken, too.
 template <auto find>
 int HoldWhileForking() {
     return pthread_atfork([] { find().lock(); }, [] { find().unlock(); },
