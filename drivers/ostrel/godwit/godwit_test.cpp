@@ -308,6 +308,22 @@ TEST_F(Godwit, PatchSheetsSwitchBetweenTheImages) {
     }
 }
 
+TEST_F(Godwit, AControlSheetAtTheEndKeepsItsNumber) {
+    MakeHaste();
+    constexpr int obeyed = 2, bothSides = 1;
+    Start();
+    host->Set(setting::Patches, obeyed);
+    host->Set(setting::PatchEffect, bothSides);
+    host->Set(setting::ImprintText, "No %S");
+    for (const char* stack : {"letter, patch:4", "letter"}) {
+        PutPaper(stack);
+        EXPECT_EQ(host->ScanAll().size(), 1u) << host->ErrorText(host->end);
+    }
+    const auto printed = Printed();
+    ASSERT_EQ(printed.size(), 3u);
+    EXPECT_NE(printed[1], printed[2]);
+}
+
 TEST_F(Godwit, PrintsOnEachSheetAndCountsOn) {
     Start();
     ExpectImprintsCountOn();

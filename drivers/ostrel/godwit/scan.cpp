@@ -79,6 +79,7 @@ bool GodwitDriverC::IsWanted(const ImageHeader& header) {
     const bool isOther = GetTagLong(tag::ScanType) == scan_type::BackOnly && !IsBack(header);
     if (isOther || header.HeaderLength == 0) return false;
     if (header.PatchImage) {
+        CountPrinted(header.Counter);  // nobody gets its pages, but it has its number
         bool& isSwitched = isSwitched_[IsBack(header)];
         if (SwitchesPictures()) isSwitched = !isSwitched;
         return false;
