@@ -27,7 +27,8 @@ struct Edge {
 };
 
 // The outermost line that holds enough of the outline.
-std::optional<Edge> FindEdge(const LineDots& dots, const LineDots& beyond, double slope, int inwards) {
+std::optional<Edge> FindEdge(const LineDots& dots, const LineDots& beyond, double slope, int inwards,
+                             bool isBitonal) {
     constexpr double width = 1.6;          // places between which the dots of a line lie
     constexpr double rounding = 0.5;       // a line that leaves the image touches its border, too
     constexpr std::size_t share = 20;      // 5 %
@@ -47,7 +48,7 @@ std::optional<Edge> FindEdge(const LineDots& dots, const LineDots& beyond, doubl
         if (!isSeen || depthOf(outermost) < depths[first] - rounding)
             return Edge{.dots = {outermost}, .isSeen = false};
     }
-    if (strays * first > dots.size())  // it fades out, as a photograph does in black and white
+    if (isBitonal && strays * first > dots.size())  // a photograph that fades into the backing
         return Edge{.dots = {{0, 0}}, .isSeen = false};
     if (!isSeen) return std::nullopt;
     Edge edge{.dots = {}, .offset = inwards * (depths[first] + width / 2)};
@@ -311,7 +312,8 @@ using Edges = std::array<Edge, 4>;
 std::optional<Edges> FindEdges(const PageOutline& outline, const BackingContrast& contrast, double slope) {
     Edges edges;
     for (const PageSide side : pageSides) {
-        auto edge = FindEdge(outline.edges[side], outline.beyond[side], slope, Inwards(side));
+        auto edge = FindEdge(outline.edges[side], outline.beyond[side], slope, Inwards(side),
+                             contrast.Image().bits == 1);
         if (!edge) return std::nullopt;
         Enlarge(*edge, contrast, side, outline.step);
         edges[side] = std::move(*edge);
