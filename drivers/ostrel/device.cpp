@@ -15,20 +15,27 @@ bool OstrelDeviceC::AcceptsDevice(const std::string& name) {
 int OstrelDeviceC::OnSense(const scsi::SenseData& sense) {
     attention = sense.InformationBytes;
     hasEndOfMedium = sense.EOM != 0;
+    wasSwitchedOn = sense.ExtendedKey == 0x29;
     emptyReports = sense.SenseKey ? 0 : emptyReports + 1;
     const bool isEndOfData = sense.ExtendedKey == 0x80 && sense.ExtendedQualifier == 0x04;
     if (sense.ILI && (isEndOfData || !habits_.explainsShortReads)) return error::ShortRead;
     return FindSenseError<OstrelDeviceC>(habits_.sense, sense, *this);
 }
 
-// What has happened before is reported in place of an answer. A sheet that was being read has gone with it.
+// What has happened before is reported in place of an answer. The picture that was being read has gone with it; what comes
+// next has so only if the scanner was switched off and on, and not if somebody has put in more paper.
 void OstrelDeviceC::Execute(std::span<const std::uint8_t> command, std::span<std::uint8_t> data,
                             ::Direction direction, std::shared_ptr<void> owner) {
     constexpr int attempts = 5, read = 0x28, picture = 0;
-    const bool readsSheet =
-        command[0] == read && (command[2] == picture || command[2] == ostrel::imageHeaders);
-    WithAttempts(readsSheet ? 1 : attempts,
-                 [&] { SDKSTIPassthroughC::Execute(command, data, direction, owner); });
+    const auto reads = [&](int what) { return command[0] == read && command[2] == what; };
+    for (int left = reads(picture) ? 1 : attempts;;) {
+        try {
+            return SDKSTIPassthroughC::Execute(command, data, direction, owner);
+        } catch (int code) {
+            const bool isSheetGone = reads(ostrel::imageHeaders) && wasSwitchedOn;
+            if (code != error::UnitAttention || isSheetGone || --left == 0) throw;
+        }
+    }
 }
 
 // ---- Commands of applications

@@ -51,6 +51,7 @@ class OstrelDeviceC : public SDKSTIPassthroughC {
     std::atomic<bool> hasDoubleFeed = false;
     std::atomic<std::uint32_t> attention = 0;  // what came with the last unit attention
     std::atomic<bool> hasEndOfMedium = false;  // the last report's mark
+    std::atomic<bool> wasSwitchedOn = false;   // it said so
     std::atomic<int> emptyReports = 0;         // without a sense key, one after the other
 
   protected:

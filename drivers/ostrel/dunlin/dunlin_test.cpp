@@ -650,6 +650,9 @@ TEST_F(Dunlin, RawCommandsGetTheirAnswer) {
     scanner->AnswerWith(nextSide[0], {6, 0x29, 0x00});  // switched off and on: the side has gone
     EXPECT_LT(send(nextSide, 1088), 0);
     EXPECT_EQ(record[sense + 2], 6);  // and isn't asked for again, as if the feeder were empty
+    scanner->AnswerWith(nextSide[0], {6, 0x28, 0x00});  // only more paper
+    EXPECT_LT(send(nextSide, 1088), 0);
+    EXPECT_EQ(record[sense + 2], 2);
 }
 
 TEST_F(Dunlin, TheScannerKeepsItsConfigurationThoughAnAnswerIsEmpty) {
