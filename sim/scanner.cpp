@@ -124,6 +124,7 @@ void Scanner::Unplug() {
 void Scanner::PlugIn() {
     std::unique_lock lock(lock_);
     unplugged_ = silent_ = neverEnds_ = false;
+    skipped_.clear();
     changed_.notify_all();
     TellOfPlug(lock);
 }

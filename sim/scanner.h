@@ -67,7 +67,7 @@ class Scanner : public ScsiUnit {
     void AnswerLate(std::chrono::milliseconds delay, std::optional<int> operationCode = {});
     // When this command comes next, or once so many of them have gone well.
     void AnswerWith(int operationCode, const Sense& sense, int times = 1, int behind = 0);
-    // Nothing comes, and that is called good: the next time, or once so many of these commands have gone well.
+    // Nothing comes, and that is called good: the next time until PlugIn, or once so many of these commands have gone well.
     void SkipAnswer(int operationCode, int behind = 0);
     // Of those that it gives in bytes, the one behind so many others.
     void LoseAnswer(int behind);

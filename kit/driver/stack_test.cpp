@@ -510,6 +510,7 @@ TEST_F(Stack, WaitsThoughTheQuestionForPaperBringsNothing) {
         scanner->SkipAnswer(command);
         EXPECT_TRUE(ask() < 0 || paper == PageWaiting) << std::hex << command;
     }
+    scanner->PlugIn();  // the question may not have come to that command
 }
 
 TEST_F(Stack, EndsThoughASideNeverDoes) {
