@@ -1,24 +1,26 @@
 #include "sim/kernel/device_file.h"
 
-#include <map>
+#include <cerrno>
 #include <utility>
 
 namespace sim {
 
 namespace {
 
-// All of umockdev's calls come from one thread.
 struct Opened {
     DeviceFile::Open open;
     std::shared_ptr<const std::atomic<bool>> isThere;
-    std::map<UMockdevIoctlClient*, std::unique_ptr<OpenFile>> files{};
 
-    OpenFile& Of(UMockdevIoctlClient* client) {
-        std::unique_ptr<OpenFile>& file = files[client];
-        if (!file) {
-            file = open();
-            file->isThere = isThere;
-        }
+    // It goes with its client: umockdev doesn't tell of one that was killed in the middle of a call.
+    OpenFile& Of(UMockdevIoctlClient* client) const {
+        constexpr char name[] = "file";
+        if (void* const known = g_object_get_data(G_OBJECT(client), name))
+            return *static_cast<OpenFile*>(known);
+        OpenFile* const file = open().release();
+        file->isThere = isThere;
+        g_object_set_data_full(G_OBJECT(client), name, file, [](gpointer file) {
+            std::unique_ptr<OpenFile>(static_cast<OpenFile*>(file));
+        });
         return *file;
     }
 };
@@ -31,7 +33,12 @@ CallerMemory ArgumentOf(UMockdevIoctlClient* client) {
 
 template <typename Work>
 gboolean End(UMockdevIoctlClient* client, Opened& opened, Work work) {
-    const std::optional<CallEnd> end = work(opened.Of(client), ArgumentOf(client));
+    std::optional<CallEnd> end;
+    try {
+        end = work(opened.Of(client), ArgumentOf(client));
+    } catch (CallerMemory::Gone) {
+        end = {.error = EFAULT};
+    }
     if (end)
         umockdev_ioctl_client_complete(client, end->error ? -1 : static_cast<glong>(end->result), end->error);
     return end.has_value();
@@ -47,9 +54,6 @@ gboolean OnWrite(UMockdevIoctlBase*, UMockdevIoctlClient* client, Opened* opened
 }
 gboolean OnRead(UMockdevIoctlBase*, UMockdevIoctlClient* client, Opened* opened) {
     return End(client, *opened, [](OpenFile& file, const CallerMemory& buffer) { return file.Read(buffer); });
-}
-void OnClose(UMockdevIoctlBase*, UMockdevIoctlClient* client, Opened* opened) {
-    opened->files.erase(client);
 }
 
 }  // namespace
@@ -67,7 +71,6 @@ DeviceFile::DeviceFile(UMockdevTestbed* kernel, std::string path, const std::str
     g_signal_connect(calls, "handle-ioctl", G_CALLBACK(OnControl), opened);
     g_signal_connect(calls, "handle-write", G_CALLBACK(OnWrite), opened);
     g_signal_connect(calls, "handle-read", G_CALLBACK(OnRead), opened);
-    g_signal_connect(calls, "client-vanished", G_CALLBACK(OnClose), opened);
     umockdev_testbed_attach_ioctl(kernel, path_.c_str(), calls, nullptr);
     g_object_unref(calls);
 }

@@ -25,9 +25,13 @@ class CallerMemory {
     }
     std::uintptr_t Address() const { return memory_->client_addr; }  // there
 
+    struct Gone {};  // with its program, which was killed in the middle of a call
+
     // What a pointer in it leads to.
     CallerMemory Pointed(std::size_t offset, std::size_t length) const {
-        return CallerMemory(umockdev_ioctl_data_resolve(memory_.get(), offset, length, nullptr));
+        UMockdevIoctlData* const there = umockdev_ioctl_data_resolve(memory_.get(), offset, length, nullptr);
+        if (!there) throw Gone();
+        return CallerMemory(there);
     }
     void Point(std::size_t offset, const CallerMemory& there) const {
         umockdev_ioctl_data_set_ptr(memory_.get(), offset, there.memory_.get());
