@@ -33,6 +33,7 @@ inline constexpr Sense NoSuchUnit{5, 0x25, 0};
 inline constexpr Sense InvalidParameter{5, 0x26, 0};
 inline constexpr Sense WrongOrder{5, 0x2C, 0};
 inline constexpr Sense PowerOn{6, 0x29, 0};
+inline constexpr Sense BecomingReady{2, 0x04, 1};
 }  // namespace sense
 
 // Reads big-endian fields of a command or of the data sent with it. Beyond the end there are zeros.

@@ -1,6 +1,7 @@
 #include "sim/scanner.h"
 
 #include <algorithm>
+#include <thread>
 #include <utility>
 
 #include "platform/scsi/aspi.h"
@@ -12,7 +13,7 @@ namespace sim {
 
 namespace {
 
-constexpr int requestSense = 0x03, inquiry = 0x12;
+constexpr int testUnitReady = 0x00, requestSense = 0x03, inquiry = 0x12;
 constexpr char usualPaper[] = "letter*10";
 
 // Fixed format, 18 bytes.
@@ -61,10 +62,17 @@ void Scanner::Keep(const char* key, const std::string& value) const {
     WritePrivateProfileString(name_.c_str(), key, value.c_str(), scannersFile);
 }
 
+void Scanner::Behave(const Manners& manners) {
+    const std::lock_guard lock(lock_);
+    manners_ = manners;
+    warm_ = std::chrono::steady_clock::now() + manners.warmUp;
+}
+
 void Scanner::PutPaper(const std::string& stack) {
     std::vector<Sheet> sheets = ReadStack(stack);
     const std::lock_guard lock(lock_);
     for (Sheet& sheet : sheets) stack_.push_back(std::move(sheet));
+    sensorSettles_ = std::chrono::steady_clock::now() + manners_.bounce;
 }
 
 void Scanner::TakePaperOut() {
@@ -96,6 +104,8 @@ void Scanner::OpenCover(bool open) {
 void Scanner::PowerCycle() {
     const std::lock_guard lock(lock_);
     loaded_.reset();
+    arrives_.reset();
+    warm_ = std::chrono::steady_clock::now() + manners_.warmUp;
     attention_ = true;
     heard_.clear();
     said_.clear();
@@ -248,9 +258,12 @@ Sense Scanner::SenseOf(Trouble trouble) const {
 const Sheet& Scanner::Feed() {
     if (coverOpen_) throw SenseOf(Trouble::CoverOpen);
     if (stack_.empty()) throw SenseOf(Trouble::NoPaper);
+    SetOut();
+    if (const auto arrives = std::exchange(arrives_, {})) std::this_thread::sleep_until(*arrives);
     loaded_ = std::move(stack_.front());
     stack_.pop_front();
     emptySince_ = std::chrono::steady_clock::now();
+    sensorSettles_ = emptySince_ + manners_.bounce;
     const auto trouble = troubles_.find(++pagesFed_);
     if (trouble != troubles_.end() && StopsFor(trouble->second)) {
         loaded_.reset();
@@ -259,7 +272,17 @@ const Sheet& Scanner::Feed() {
     return *loaded_;
 }
 
+void Scanner::SetOut() {
+    if (manners_.sheet.count() == 0 || arrives_ || stack_.empty()) return;
+    arrives_ = std::chrono::steady_clock::now() + manners_.sheet;
+}
+
 void Scanner::GiveImage(Command& command, std::span<const std::uint8_t>& data, std::size_t asked) {
+    if (const std::size_t missing = manners_.missing; missing > 0 && data.size() < missing + asked) {
+        const std::size_t last = data.size() - std::min(missing, data.size());
+        command.Give(std::exchange(data, {}), last);
+        throw Sense::Short(asked - last);
+    }
     if (neverEnds_) return command.Give(std::vector<std::uint8_t>(asked), asked);
     if (bytesUntilPowerCycle_ && *bytesUntilPowerCycle_ < asked) {
         bytesUntilPowerCycle_.reset();
@@ -329,7 +352,7 @@ ScsiResult Scanner::Run(const ScsiCommand& command) {
 
 // Late and unplugged as with commands; one that is silent never has anything to say.
 bool Scanner::IsThere(std::unique_lock<std::mutex>& lock) {
-    changed_.wait_for(lock, std::exchange(delay_, {}), [&] { return unplugged_; });
+    changed_.wait_for(lock, std::max(manners_.command, std::exchange(delay_, {})), [&] { return unplugged_; });
     return !unplugged_ && !silent_;
 }
 
@@ -390,9 +413,8 @@ bool Scanner::WaitForTurn(std::unique_lock<std::mutex>& lock, const ScsiCommand&
     const bool isSilent = silent_;
     const auto hasChanged = [&] { return unplugged_ || (isSilent && !silent_); };
     const bool isMeant = !delayed_ || (!command.bytes.empty() && command.bytes[0] == *delayed_);
-    const std::chrono::milliseconds delay = isSilent  ? forever
-                                            : isMeant ? std::exchange(delay_, {})
-                                                      : std::chrono::milliseconds();
+    const std::chrono::milliseconds delay =
+        isSilent ? forever : std::max(manners_.command, isMeant ? std::exchange(delay_, {}) : manners_.command);
     if (isSilent && deaf_) {
         changed_.wait(lock, hasChanged);
     } else if (delay.count() > 0) {
@@ -418,6 +440,7 @@ void Scanner::Handle(Command& command) {
     const int operation = command.Byte(0);
     const bool answersAnyway = operation == inquiry || operation == requestSense;
     if (!answersAnyway && std::exchange(attention_, false)) throw sense::PowerOn;
+    if (operation == testUnitReady && std::chrono::steady_clock::now() < warm_) throw sense::BecomingReady;
 
     const auto known = operations_.find(operation);
     if (known == operations_.end()) throw sense::InvalidOperation;

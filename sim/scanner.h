@@ -41,13 +41,23 @@ namespace sim {
 
 enum class Trouble { NoPaper, Jam, DoubleFeed, CoverOpen };
 
+// How real scanners are. These ones are faster and surer, until a test wants it otherwise.
+struct Manners {
+    std::chrono::milliseconds command{0};  // that each one takes
+    std::chrono::milliseconds sheet{0};    // that one is on its way from the stack
+    std::chrono::milliseconds bounce{0};   // that the sensor says "no paper" behind each sheet and when some is put in
+    std::chrono::milliseconds warmUp{0};   // from now on, and when it is switched on
+    std::size_t missing = 0;               // bytes at the end of each side, which ends as a short read
+};
+
 class Scanner : public ScsiUnit {
   public:
     explicit Scanner(const std::string& name);  // its section in scanners.ini
 
     // --- What happens around a scanner ---
 
-    void PutPaper(const std::string& stack);  // on top of what is left (paper.h)
+    void Behave(const Manners& manners);
+    void PutPaper(const std::string& stack);  // behind what is left (paper.h)
     void TakePaperOut();
     void LayOnGlass(const std::string& sheet);  // for scanners with a flatbed
     std::size_t SheetsLeft() const;
@@ -145,9 +155,13 @@ class Scanner : public ScsiUnit {
     void Keep(const char* key, const std::string& value) const;  // what outlives the power switch
 
     // The feeder. Feed moves the next sheet in and throws what keeps it from doing so.
-    bool HasPaper() const { return !stack_.empty(); }
+    bool HasPaper() const { return !stack_.empty() && std::chrono::steady_clock::now() >= sensorSettles_; }
     bool CoverIsOpen() const { return coverOpen_; }
     const Sheet& Feed();
+    // Scanners that answer while a sheet is on its way let it set out, and Feed it when it is there.
+    void SetOut();
+    bool IsOnItsWay() const { return arrives_.has_value(); }
+    bool HasArrived() const { return !arrives_ || std::chrono::steady_clock::now() >= *arrives_; }
     const Sheet& NextSheet() const { return stack_.front(); }  // while there is paper
     const Sheet* Loaded() const { return loaded_ ? &*loaded_ : nullptr; }
     void Eject() { loaded_.reset(); }
@@ -181,6 +195,9 @@ class Scanner : public ScsiUnit {
 
     mutable std::mutex lock_;  // everything below
     std::condition_variable_any changed_;
+    Manners manners_;
+    std::chrono::steady_clock::time_point warm_, sensorSettles_;
+    std::optional<std::chrono::steady_clock::time_point> arrives_;  // the sheet that has set out
     std::deque<Sheet> stack_;
     const std::chrono::seconds refillAfter_;  // 0: never
     std::chrono::steady_clock::time_point emptySince_;

@@ -62,6 +62,7 @@ void OstrelScanner::MoveTransport(const Fields& data) {
     if (CoverIsOpen()) throw SenseOf(Trouble::CoverOpen);
     if (data.Byte(4) && !HasSheet()) throw commandFailed;
     runs_ = data.Byte(4);
+    if (runs_) SetOut();
     waitsSince_ = GetTickCount();
 }
 
@@ -110,14 +111,18 @@ Sheet OstrelScanner::TakeSheet() {
 }
 
 void OstrelScanner::DrawIn() {
-    if (!isScanning_ || sheetsLeft_ == 0) throw noMore;
-    if (!runs_ || !HasSheet()) WaitForPaper();
+    if (!IsOnItsWay()) {
+        if (!isScanning_ || sheetsLeft_ == 0) throw noMore;
+        if (!runs_ || !HasSheet()) WaitForPaper();
+    }
+    if (!HasArrived()) throw noImage;
     isDouble_ = false;
     const Sheet sheet = TakeSheet();
     const bool onlySwitches = IsPatch(sheet) && orders_.patchesSwitch;
     if (!onlySwitches) --sheetsLeft_;
     waitsSince_ = GetTickCount();
     LookForDoubleFeed(sheet);
+    if (runs_ && isScanning_ && sheetsLeft_ > 0) SetOut();
     TakeImages(sheet);
 }
 
