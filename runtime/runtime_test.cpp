@@ -2,8 +2,10 @@
 #include "runtime/lw1.h"
 
 #include <gmock/gmock.h>
-#include <sys/fsuid.h>
+#include <linux/capability.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 #include <cstdlib>
 #include <thread>
@@ -70,7 +72,9 @@ TEST(Runtime, ServesUsersWithoutAHome) {
     mkdir(closed.c_str(), 0);
     for (const std::string& home : {std::string("/proc"), closed}) {
         const auto open = [&] {
-            setfsuid(65534);  // root may enter it
+            const __user_cap_data_struct none[2]{};  // root may enter it
+            __user_cap_header_struct version{_LINUX_CAPABILITY_VERSION_3, 0};
+            syscall(SYS_capset, &version, none);
             setenv("SCANNING_ROOT", (home + "/none").c_str(), 1);
             ModuleRecord driver;
             std::exit(LW1_OpenModule(0, "TINY", &driver) < 0);

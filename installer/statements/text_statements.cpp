@@ -1,4 +1,6 @@
 // Texts and paths that are changed or taken apart where they are kept: in variables.
+#include <algorithm>
+
 #include "installer/script/files.h"
 #include "installer/script/statement.h"
 #include "installer/script/texts.h"

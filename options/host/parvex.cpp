@@ -250,8 +250,8 @@ void Preview(const std::vector<sim::Sheet>& sheets, ParvexOperation operation, L
             operation == PREVIEW_OPEN
                 ? PhotographSide(sheet, side, untouched, FrontColour | FrontGrey | FrontBlackAndWhite)
                 : PhotographSide(sheet, side, Values(), ImagesOf(side));
-        (operation == PREVIEW_OPEN ? images.scanned : images.processed) = {
-            keep(pictures[0]), keep(pictures[1]), keep(pictures[2])};
+        (operation == PREVIEW_OPEN ? images.scanned : images.processed) =
+            ParvexPreview::Images{keep(pictures[0]), keep(pictures[1]), keep(pictures[2])};
     }
 }
 

@@ -1,6 +1,7 @@
 // The values of a Parvex scanner as its driver keeps them, with their limits. It complains about what a scanner would refuse.
 #pragma once
 
+#include <algorithm>
 #include <functional>
 #include <map>
 #include <utility>
