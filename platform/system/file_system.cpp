@@ -71,8 +71,7 @@ BOOL MoveFileEx(const char* source, const char* target, DWORD flags) {
     const std::string from = LinuxPath(source), to = LinuxPath(target);
     const bool replace = flags & MOVEFILE_REPLACE_EXISTING;
     if (replace && IsDeviceOrPipe(to)) return Fail(ERROR_ACCESS_DENIED);
-    if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), replace ? 0 : RENAME_NOREPLACE) == 0)
-        return TRUE;
+    if (Rename(from, to, replace)) return TRUE;
     if (errno != EXDEV || !(flags & MOVEFILE_COPY_ALLOWED)) return FailWithErrno(errno);
     if (!CopyFile(source, target, !replace)) return FALSE;
     return Answer(unlink(from.c_str()));
@@ -134,6 +133,15 @@ bool FileExists(const std::string& path) {
 bool FolderExists(const std::string& path) {
     const DWORD attributes = GetFileAttributes(path.c_str());
     return attributes != INVALID_FILE_ATTRIBUTES && attributes & FILE_ATTRIBUTE_DIRECTORY;
+}
+
+bool Rename(const std::string& from, const std::string& to, bool replaces) {
+    if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), replaces ? 0 : RENAME_NOREPLACE) == 0)
+        return true;
+    if (replaces || errno != EINVAL) return false;
+    struct stat status = {};  // network disks have to be asked first
+    if (lstat(to.c_str(), &status) == 0) return errno = EEXIST, false;
+    return rename(from.c_str(), to.c_str()) == 0;
 }
 
 bool IsDeviceOrPipe(const std::string& linuxPath) {

@@ -2,12 +2,15 @@
 #include <sys/file.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <csignal>
 #include <cstring>
 #include <filesystem>
+#include <fstream>
 
 #include "platform/system/descriptor.h"
 #include "platform/system/devices.h"
@@ -24,6 +27,18 @@
 #include "platform/system/writable.h"
 
 namespace fs = std::filesystem;
+
+// As network disks answer: they lock only what is open for writing, and rename without conditions.
+static bool isOnNetworkDisk = false;
+extern "C" int flock(int file, int operation) noexcept {
+    const bool isReader = (fcntl(file, F_GETFL) & O_ACCMODE) == O_RDONLY;
+    if (isOnNetworkDisk && isReader) return errno = EBADF, -1;
+    return static_cast<int>(syscall(SYS_flock, file, operation));
+}
+extern "C" int renameat2(int folder, const char* from, int newFolder, const char* to, unsigned flags) noexcept {
+    if (isOnNetworkDisk && flags != 0) return errno = EINVAL, -1;
+    return static_cast<int>(syscall(SYS_renameat2, folder, from, newFolder, to, flags));
+}
 
 namespace {
 
@@ -116,6 +131,24 @@ TEST(Paths, AreHeldWhereOthersCouldLeadRootElsewhere) {
         EXPECT_EQ(FileExists(held.Place()), row.path == own + "/letter") << row.path;
     }
     EXPECT_EQ(HeldPath(own + "/letter").Place(), own + "/letter") << "nobody else can write there";
+}
+
+TEST(Paths, FollowNoLinkOfAThirdPerson) {
+    if (geteuid() != 0) GTEST_SKIP() << "only root";
+    char folder[] = "/tmp/common-XXXXXX";
+    ASSERT_TRUE(mkdtemp(folder));
+    const std::string link = std::string(folder) + "/link";
+    ASSERT_EQ(chmod(folder, 0777) + symlink("/usr/bin", link.c_str()), 0);
+    constexpr uid_t user = 1, other = 2;
+    for (const uid_t owner : {other, user, uid_t{0}}) {
+        ASSERT_EQ(lchown(link.c_str(), owner, 0), 0);
+        ASSERT_EQ(seteuid(user), 0);
+        const HeldPath held(link + "/env");
+        EXPECT_EQ(held.ForeignLink(), owner == other ? link : "");
+        EXPECT_EQ(access(held.Place().c_str(), X_OK) == 0, owner != other);
+        ASSERT_EQ(seteuid(0), 0);
+    }
+    fs::remove_all(folder);
 }
 
 TEST(Paths, AreShownAsThisMachineWritesThemAndTypedInEitherForm) {
@@ -316,6 +349,23 @@ TEST(Files, MoveCopyAndDeleteWithoutHarm) {
     EXPECT_EQ(GetFileAttributes(name), INVALID_FILE_ATTRIBUTES);
 }
 
+TEST(Files, AreLockedAndMovedOnNetworkDisks) {
+    isOnNetworkDisk = true;
+    const std::string from = LinuxPath("C:\\home\\new"), to = LinuxPath("C:\\home\\page");
+    {
+        const FileLock lock(to);
+        const Descriptor others(open((to + ".lock").c_str(), O_RDWR | O_CLOEXEC));
+        EXPECT_EQ(flock(others, LOCK_EX | LOCK_NB), -1);
+        EXPECT_TRUE(lock.Write("first"));
+    }
+    WriteWholeFile(from, "second");
+    EXPECT_FALSE(MoveFile(from.c_str(), to.c_str()));
+    EXPECT_EQ(GetLastError(), ERROR_ALREADY_EXISTS);
+    EXPECT_TRUE(DeleteFile(to.c_str()) && MoveFile(from.c_str(), to.c_str()));
+    EXPECT_EQ(ReadWholeFile(to), "second");
+    isOnNetworkDisk = false;
+}
+
 TEST(Files, WithNumbersAreWholeOrNotThere) {
     int last = 0;
     rlimit room = {};
@@ -422,6 +472,8 @@ TEST(Files, AreForAllWhoMayOnlyReadThem) {
 TEST(Files, AreFoundByPatternsInOrder) {
     for (const char* name : {"b.tvrlut", "A.TVRLUT", "c.TvrLut.old", "plain"})
         WriteWholeFile(std::string("C:\\tables\\") + name, "");
+    // This machine allows such names, which would lead elsewhere.
+    std::ofstream(LinuxPath("C:\\tables") + "/..\\plain") << "";
     const struct {
         const char *pattern, *names;
     } cases[] = {{"C:\\Tables\\*.TVRLUT", "A.TVRLUT b.tvrlut "},

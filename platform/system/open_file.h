@@ -29,6 +29,8 @@ std::shared_ptr<OpenFile> OpenDevice(const std::string& name, DWORD share, DWORD
 // With `status` of the file itself, or of where a link leads. False with errno when it isn't there.
 bool AttributesOf(const std::string& path, struct stat& status, DWORD& attributes);
 bool IsDeviceOrPipe(const std::string& linuxPath);
+// Within a file system; false with errno, EEXIST when something is in the way that isn't to be replaced.
+bool Rename(const std::string& from, const std::string& to, bool replaces);
 // Who opens one waits for as long as its owner likes.
 bool IsPipeOfOther(const std::string& linuxPath);
 // In a folder of several people it may be there to spoil what it leads to.

@@ -33,10 +33,7 @@ class Replacement {
         return file >= 0 && WriteAll(file, std::as_bytes(std::span(content))) && Commit(true);
     }
     bool Commit(bool replace) {
-        if (fsync(file) != 0) return false;
-        const int result =
-            renameat2(AT_FDCWD, path_.c_str(), AT_FDCWD, target_.c_str(), replace ? 0 : RENAME_NOREPLACE);
-        done_ = result == 0;
+        done_ = fsync(file) == 0 && Rename(path_, target_, replace);
         return done_;
     }
 
@@ -231,11 +228,11 @@ static bool IsStillThere(int file, const std::string& path) {
            locked.st_ino == present.st_ino && locked.st_dev == present.st_dev;
 }
 
-// Whoever may change the file may lock it, and nobody else.
+// Whoever may change the file may lock it, and nobody else. On network disks only what is open for writing can be locked.
 static int OpenLockFile(const std::string& lockFile, const std::string& file) {
-    const int there = open(lockFile.c_str(), O_RDONLY | O_NONBLOCK | O_NOFOLLOW | O_CLOEXEC);
+    const int there = open(lockFile.c_str(), O_RDWR | O_NONBLOCK | O_NOFOLLOW | O_CLOEXEC);
     if (there >= 0 || errno != ENOENT) return there;
-    const int made = open(lockFile.c_str(), O_RDONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+    const int made = open(lockFile.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
     struct stat status = {};
     const bool isShared =
         made >= 0 && stat(file.c_str(), &status) == 0 && status.st_mode & (S_IWGRP | S_IWOTH);
