@@ -69,7 +69,7 @@ void Call::RefuseStartOfForeign(const std::string& file) const {
 void RefuseLinksTo(const std::string& folder) {
     const std::string link = LinkOfOthers(folder);
     if (!link.empty())
-        throw StatementError("Root doesn't follow \"" + link + "\", which somebody else has made.");
+        throw StatementError("\"" + link + "\" isn't followed: somebody else has made this link.");
 }
 
 std::string WithReason(const std::string& problem, DWORD error) {

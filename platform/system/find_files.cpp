@@ -43,8 +43,11 @@ class FileSearch final : public HandleObject {
         const std::u16string wanted = Widen(pattern == "*.*" ? "*" : ToLower(pattern));
         const std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir(folder_.c_str()), closedir);
         if (!entries) return;
-        while (const dirent* entry = readdir(entries.get()))
-            if (Fits(Widen(ToLower(entry->d_name)), wanted)) names_.emplace_back(entry->d_name);
+        while (const dirent* entry = readdir(entries.get())) {
+            // With a backslash, which this machine allows, a name would lead to other folders.
+            const std::string_view name = entry->d_name;
+            if (name.find('\\') == name.npos && Fits(Widen(ToLower(name)), wanted)) names_.emplace_back(name);
+        }
         std::ranges::sort(names_, [](const std::string& first, const std::string& second) {
             return EqualNoCase(first, second) ? first < second : LessNoCase()(first, second);
         });

@@ -20,6 +20,14 @@ Descriptor OpenPart(int folder, const fs::path& name) {
     return Descriptor(openat(folder, name.c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC));
 }
 
+// Containers and network disks show so whom they have no number for, root among them.
+constexpr uid_t nobody = 65534;
+
+bool IsTrustedLink(const struct stat& link, const struct stat& folder) {
+    const bool isOwn = link.st_uid == 0 || link.st_uid == geteuid();
+    return isOwn || (geteuid() != 0 && link.st_uid == nobody && folder.st_uid == nobody);
+}
+
 // The first one last.
 void AddParts(std::vector<fs::path>& parts, const fs::path& path) {
     const std::vector<fs::path> all(path.begin(), path.end());
@@ -41,7 +49,8 @@ bool HeldPath::IsHeld(const std::string& place) {
 }
 
 HeldPath::HeldPath(const std::string& linuxPath, What what) : place_(linuxPath) {
-    if (geteuid() != 0 || linuxPath.empty()) return;
+    if (linuxPath.empty()) return;
+    const bool isRoot = geteuid() == 0;
     std::vector<fs::path> parts;  // still to go
     AddParts(parts, fs::absolute(linuxPath));
     fs::path way = "/";
@@ -55,14 +64,14 @@ HeldPath::HeldPath(const std::string& linuxPath, What what) : place_(linuxPath) 
         const bool isClosed = isRoots && !(folder.st_mode & (S_IWGRP | S_IWOTH));
         Descriptor next = parts.empty() && what == ItsName ? Descriptor() : OpenPart(reached, name);
         if (next < 0) {
-            if (!isClosed) Hold(parts.empty() ? std::move(reached) : Descriptor(), "/" + name.string());
+            if (isRoot && !isClosed) Hold(parts.empty() ? std::move(reached) : Descriptor(), "/" + name.string());
             return;
         }
         const struct stat found = StatusOf(next);
         // In folders such as /tmp nobody else can move what is root's.
-        isFixed = isClosed || (isRoots && folder.st_mode & S_ISVTX && found.st_uid == 0);
+        isFixed = !isRoot || isClosed || (isRoots && folder.st_mode & S_ISVTX && found.st_uid == 0);
         const bool isLink = S_ISLNK(found.st_mode), leadsOn = isLink || name == "..";
-        if ((leadsOn && !isFixed) || (isLink && (found.st_uid != 0 || linksLeft-- == 0))) {
+        if ((leadsOn && !isFixed) || (isLink && (!IsTrustedLink(found, folder) || linksLeft-- == 0))) {
             foreignLink_ = way / name;
             Hold(Descriptor(), "");
             return;
