@@ -10,6 +10,16 @@ namespace {
 constexpr std::string_view BLANKS = " \t\r\n";
 constexpr char LINE_END[] = "\r\n";
 
+// Names may hold brackets, and so may what a person remarks behind them.
+std::size_t EndOfName(std::string_view section) {
+    std::size_t end = section.find(']');
+    for (; end != section.npos; end = section.find(']', end + 1)) {
+        const std::string_view rest = section.substr(end + 1);
+        if (rest.empty() || (BLANKS.find(rest[0]) != BLANKS.npos && TrimBlanks(rest).starts_with(';'))) return end;
+    }
+    return std::min(section.rfind(']'), section.size());
+}
+
 }  // namespace
 
 std::string_view TrimBlanks(std::string_view text) {
@@ -32,8 +42,7 @@ IniFile::Line IniFile::ReadLine(std::string text) {
     if (content.starts_with("\xEF\xBB\xBF")) content.remove_prefix(3);
     if (content.starts_with('[')) {
         line.beginsSection = true;
-        const std::size_t end = std::min(content.rfind(']'), content.size());  // names may hold some, too
-        line.section = FromWestern(TrimBlanks(content.substr(1, end - 1)));
+        line.section = FromWestern(TrimBlanks(content.substr(1, EndOfName(content) - 1)));
     } else if (const std::size_t sign = content.find('=');
                sign != content.npos && !content.starts_with(';')) {
         line.hasKey = true;

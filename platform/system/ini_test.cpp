@@ -144,6 +144,8 @@ TEST(Ini, SectionsMayHaveAnyName) {
     for (const char* key : {"A", "B"}) WritePrivateProfileString(name, key, "1", "jobs.ini");
     EXPECT_EQ(ReadIniText(name, "A", "", "jobs.ini"), "1");
     EXPECT_THAT(ReadIniSections("jobs.ini"), ElementsAre(name));
+    WriteIni("[Scanner [2] ] ; as in [old]\r\nA=1\r\n");
+    EXPECT_EQ(Read("Scanner [2]", "A"), "1");
 }
 
 TEST(Ini, SeesOtherWritersAtOnce) {

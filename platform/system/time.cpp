@@ -70,6 +70,7 @@ FILETIME ToFileTime(LONGLONG number) {
 LONGLONG LocalOffset(LONGLONG date) {
     const std::time_t seconds = (date - unixEpoch) / ticksPerSecond;
     std::tm local = {};
+    tzset();  // the user may be in another time zone by now
     localtime_r(&seconds, &local);
     return local.tm_gmtoff * ticksPerSecond;
 }
