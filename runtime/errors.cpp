@@ -67,7 +67,7 @@ constexpr ErrorRow errorTexts[] = {
     {error::NoHostAdapter, "No SCSI adapter was found."},
     {error::AspiVersion, "The installed SCSI support (ASPI) is too old."},
     {error::CommandPending, "The scanner is still busy with the last command. Wait a moment and try again."},
-    {error::CommandAborted, "The scanner broke off a command. Try again."},
+    {error::CommandAborted, "The scanner aborted a command. Try again."},
     {error::InvalidCommand, "The connection refused a command to the scanner."},
     {error::InvalidAdapter,
      "The adapter that the scanner was connected to is gone. Connect it again and restart this program."},

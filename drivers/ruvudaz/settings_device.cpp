@@ -73,7 +73,7 @@ std::span<const Setting> DeviceSettings() {
         {.id = 1764, .name = "LastPageSize", .choice = Any(0), .saved = false},
         {.name = "FirstReadDate", .choice = FirstReadDates, .text = FirstReadText},
         {.name = "RollerText", .choice = List({0, 1, 2}), .saved = false,
-         .texts = {{0, "The rollers of the scanner are in order."},
+         .texts = {{0, "The scanner's rollers are in good condition."},
                    {1, "The pick roller, which takes the sheets from the feeder, has come to the end of its life. Please replace it."},
                    {2, "The brake roller, which separates the sheets, has come to the end of its life. Please replace it."}}},
         {.name = "NotAgain", .choice = List({0, 1}), .saved = true},

@@ -164,7 +164,7 @@ bool SetupDialog::ApplyDialogSettings(const Configuration& chosen) {
     if (chosen.files.size() > mostFiles) {
         return Refuse("The Image List holds up to 1000 files. Use a directory for more.", FILE_LIST);
     }
-    if (fromFolder && chosen.folder.empty()) return Refuse("You must select a Image Directory.", FOLDER_NAME);
+    if (fromFolder && chosen.folder.empty()) return Refuse("You must select an Image Directory.", FOLDER_NAME);
     if (fromFolder && !CanBeListed(chosen.folder)) {
         return Refuse(
             "The Image Directory you have selected doesn't exist. You must select a valid directory.",

@@ -388,7 +388,7 @@ TEST_F(Ferret, ShowsAndSetsTheIndex) {
         Choose(page, VIEW, 2);
         EXPECT_THAT(TextOf(page, LAST_INDEX), HasSubstr("46 72 6F 6E 74 00 31 37 00"));
         Choose(page, VIEW, 3);
-        EXPECT_THAT(TextOf(page, LAST_INDEX), HasSubstr("SeqentialID     17"));
+        EXPECT_THAT(TextOf(page, LAST_INDEX), HasSubstr("SequentialID    17"));
         EXPECT_THAT(LookAt(sheet, "ferret-index"), IsEmpty());
         ShowPage(sheet, 3);
         Choose(page, CONFIRM, 1);

@@ -440,7 +440,7 @@ class FileDialog {
                                       "Diese Datei gibt es nicht. Prüfen Sie den Namen."};
 
     static constexpr Text notMade{
-        "This folder can't be made. Choose another name, or a place where you may write.",
+        "This folder can't be created. Choose another name, or a place where you may write.",
         "Dieser Ordner kann nicht angelegt werden. Wählen Sie einen anderen Namen oder einen "
         "Ort, an dem Sie schreiben dürfen."};
 

@@ -4,7 +4,7 @@
 
 static std::string Describe(WrongOption::Fault fault, const std::string& option, const std::string& value) {
     switch (fault) {
-        case WrongOption::LacksValue: return "Something is missing behind \"" + option + "\".";
+        case WrongOption::LacksValue: return "The option \"" + option + "\" needs a value.";
         case WrongOption::Misfit: return "\"" + value + "\" doesn't fit " + option + ".";
         default: return "There is no option \"" + option + "\".";
     }

@@ -63,7 +63,7 @@ class Reservations {
 
 void CurlewDriverC::OnStart() {
     if (IsLogging() && ReadDriverSetting("WriteLogWarn", "0") != "0" &&
-        MessageBox(0, Localised("Are you sure writing log file?").c_str(), "curlew",
+        MessageBox(0, Localised("Do you want to write the log file?").c_str(), "curlew",
                    MB_YESNO | MB_ICONQUESTION) == IDNO)
         StopLog();
     const LogStep step("StartDriver");

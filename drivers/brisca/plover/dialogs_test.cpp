@@ -166,7 +166,7 @@ TEST_F(PloverDialogs, TheImprintHasSpecialCharactersAndIsChecked) {
             Click(dialog, special);
             for (const auto& [typed, fault] : {std::pair("<C><C>", "Wrong Format"),
                                                {"", "There is nothing to print. Type a text."},
-                                               {"No. <C2>", "Counter number of character is too small."}}) {
+                                               {"No. <C2>", "The next number has more digits than are printed."}}) {
                 Type(dialog, text, typed);
                 Click(dialog, IDOK);
                 EXPECT_EQ(user.messages().back().text, fault);

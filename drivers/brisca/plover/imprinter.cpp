@@ -97,7 +97,7 @@ bool PloverDriverC::CheckImprint(const std::string& text, HWND owner) {
     const char* fault = text.empty()                             ? "There is nothing to print. Type a text."
                         : imprint.fault == error::WrongImprint   ? "Wrong Format"
                         : imprint.fault == error::ImprintTooLong ? "String too long"
-                        : imprint.losesDigits                    ? "Counter number of character is too small."
+                        : imprint.losesDigits                    ? "The next number has more digits than are printed."
                                                                  : nullptr;
     if (fault) MessageBox(owner, Localised(fault).c_str(), "", MB_OK | MB_ICONWARNING);
     return !fault;

@@ -31,8 +31,7 @@ static LRESULT SavePresetExit(SDKDriverBaseC* driver, LPARAM dialog) {
     const int known = presets.Find(name);
     if (!known && std::ssize(presets.Names()) >= PresetList::mostPresets)
         return KeepOpen(driver, dialog,
-                        "Can't save no more because the number of the maximum settings is exceeded. Please "
-                        "save after deleting unnecessary one.");
+                        "No more settings can be saved. Delete one that you no longer need, then save again.");
     if (name.empty()) return KeepOpen(driver, dialog, "Input a name.");
     if (CountCharacters(name) > longestName)
         return KeepOpen(driver, dialog, "Please enter no more than 50 characters.");

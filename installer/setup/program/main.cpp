@@ -47,7 +47,7 @@ int main(int count, char** arguments) try {
     ExitProcess(static_cast<DWORD>(installer::RunSetup(ModulePath(0), list)));
 } catch (const std::filesystem::filesystem_error& error) {
     // Without a folder for the system's files there are no windows either.
-    std::fprintf(stderr, "The setup can't start: the folder \"%s\" can't be made. %s.\n",
+    std::fprintf(stderr, "The setup can't start: the folder \"%s\" can't be created. %s.\n",
                  error.path1().c_str(), error.code().message().c_str());
     return installer::RuntimeErrorExit;
 } catch (const std::exception& error) {
