@@ -204,6 +204,7 @@ void OrioleDeviceC::SendParameters(const PageParameters& page) {
             ReadAnswer();
         });
         if (failure == 0) return;
+        ResetConnection();  // as in Select
     }
     throw error::ScannerHardware;
 }

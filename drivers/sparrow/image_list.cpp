@@ -1,6 +1,7 @@
 #include "drivers/sparrow/image_list.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "platform/system/files.h"
 #include "platform/system/text.h"
@@ -91,6 +92,14 @@ const std::string& ImageList::At(std::size_t index) const {
 
 std::size_t ImageList::Count() const {
     return static_cast<std::size_t>(std::ranges::find(names_, std::string()) - names_.begin());
+}
+
+ImageList ImageList::Without(const ImageList& others) const {
+    ImageList rest;
+    std::ranges::copy_if(names_, std::back_inserter(rest.names_), [&](const std::string& name) {
+        return std::ranges::find(others.names_, name) == others.names_.end();
+    });
+    return rest;
 }
 
 bool CanBePage(const std::string& file) {

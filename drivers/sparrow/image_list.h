@@ -9,6 +9,7 @@ class ImageList {
     void Set(std::size_t index, std::string name);
     const std::string& At(std::size_t index) const;  // "" for an empty slot and beyond the end
     std::size_t Count() const;                       // up to the first empty slot
+    ImageList Without(const ImageList& others) const;
 
   private:
     std::vector<std::string> names_;

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "drivers/sparrow/capabilities.h"
+#include "platform/system/files.h"
 
 ResultWord PageSequence::OpenReader() {
     if (reader_.procedure) return 0;
@@ -51,16 +52,30 @@ int PageSequence::CheckConfiguration(const SDKHandleBlock& pipe) const {
     return CanBeListed(folder) ? 0 : sparrow::MissingFolderError;
 }
 
-// What comes into the folder later may be the pages of this very scan: it belongs to the next one.
+// What comes into the folder later may be the pages of this very scan: it belongs to the next one, unless somebody takes each
+// image away once it is scanned and puts in another.
 int PageSequence::OpenNextImageFile(const SDKHandleBlock& pipe) {
     if (GetLong(pipe, sparrow::ImageSource) == sparrow::FromList) return OpenFileFromList(pipe, images, true);
-    if (nextIndex_ == 0) ListImages(pipe);
+    const bool isThrough = nextIndex_ > 0 && folderFiles_.At(nextIndex_).empty();
+    if (isThrough && GetLong(pipe, sparrow::Loop) == 1) nextIndex_ = 0;
+    if (nextIndex_ == 0) {
+        ListImages(pipe);
+    } else if (isThrough && !FileExists(folderFiles_.At(nextIndex_ - 1))) {
+        ListNewImages(pipe);
+    }
     return OpenFileFromList(pipe, folderFiles_, false);
 }
 
 void PageSequence::ListImages(const SDKHandleBlock& pipe) {
     folderFiles_ =
         ListFolder(GetText(pipe, sparrow::ImageFolder), GetLong(pipe, sparrow::IncludeSubfolders) == 1);
+}
+
+void PageSequence::ListNewImages(const SDKHandleBlock& pipe) {
+    const ImageList known = std::exchange(folderFiles_, {});
+    ListImages(pipe);
+    folderFiles_ = folderFiles_.Without(known);
+    nextIndex_ = 0;
 }
 
 // Others may have been put into the folder since somebody asked for the first one's settings.

@@ -61,6 +61,7 @@ class PageSequence {
     int GoOn(const SDKHandleBlock& pipe);
     int OpenNextImageFile(const SDKHandleBlock& pipe);
     void ListImages(const SDKHandleBlock& pipe);
+    void ListNewImages(const SDKHandleBlock& pipe);
     void LookAgain(const SDKHandleBlock& pipe);
     void ReadAhead(const SDKHandleBlock& pipe);
     int OpenFileFromList(const SDKHandleBlock& pipe, const ImageList& list, bool strict);

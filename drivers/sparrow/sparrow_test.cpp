@@ -185,6 +185,25 @@ TEST_F(Sparrow, ScansWhatIsInItsFolderWhenTheScanBegins) {
     EXPECT_THAT(ViewTiff(LinuxPath(scanned)).at(0).width, 300);
 }
 
+TEST_F(Sparrow, GivesEachImageThatIsPutInForTheLast) {
+    UseFolder();
+    const std::string image = folder + "\\scan-";
+    for (const bool asksFirst : {true, false}) {
+        for (int width = 200; width < 204; ++width) {
+            const std::string file = image + std::to_string(width) + ".tif";
+            WriteImages(file, {{width}});
+            if (asksFirst) {
+                EXPECT_THAT(ScanAll(1), ElementsAre(width));
+            } else {
+                ASSERT_GE(host.ScanTo(scanned), 0);
+                EXPECT_EQ(ViewTiff(LinuxPath(scanned)).at(0).width, width);
+            }
+            DeleteFile(file.c_str());
+        }
+        host.Set(sparrow::Restart, 1);
+    }
+}
+
 TEST_F(Sparrow, FillsBuffersOfAnySize) {
     WriteImages(folder + "\\page.tif", {{64}});
     UseFolder();
