@@ -23,5 +23,6 @@ void LW1_FreeTable(void* table) {
 void LW1_InvertData(const void* source, void* destination, UINT length) {
     const auto* from = static_cast<const BYTE*>(source);
     auto* to = static_cast<BYTE*>(destination);
+    if (!from || !to) return;
     for (UINT i = 0; i < length; ++i) to[i] = static_cast<BYTE>(~from[i]);
 }

@@ -160,6 +160,7 @@ ResultWord LW1_OpenModule(HWND, const char* name, ModuleRecord* module, int) {
 }
 
 ResultWord LW1_OpenModule(HWND, ModuleProcedure procedure, ModuleRecord* module, int) {
+    if (!procedure) return MakeResult(error::BadParameter, 0);
     return OpenInto(Module::OpenProcedure, procedure, module);
 }
 

@@ -126,6 +126,7 @@ ResultWord LW1_SetPageTag(HANDLE page, int tag, LONG value) {
 }
 
 ResultWord LW1_GetPageTag(HANDLE page, int tag, LONG* value) {
+    if (!value) return MakeResult(error::BadParameter, 0);
     return WithPage(page, [&](Page& source) { *value = source.GetTag(tag); });
 }
 
@@ -138,6 +139,7 @@ ResultWord LW1_ClearPage(HANDLE page) {
 }
 
 ResultWord LW1_AddPageData(HANDLE page, const void* data, UINT count) {
+    if (!data && count > 0) return MakeResult(error::BadParameter, 0);
     return WithPage(page, [&](Page& target) { target.Append(data, count); });
 }
 

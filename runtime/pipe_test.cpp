@@ -96,7 +96,7 @@ TEST_F(Pipe, TurnsPagesUpright) {
                                                            {"RAS2RUN|RUN2G4|QELROT,1", COMPRESSION_NONE}};
     SetFormat(80, 40, 1, 1, 0);
     for (const auto& [orientation, x, y, width] :
-         {std::tuple{6, 20u, 10u, 40u}, {8, 20u, 70u, 40u}, {3, 70u, 20u, 80u}}) {
+         {std::tuple{6, 20u, 10u, 40u}, {8, 20u, 70u, 40u}, {3, 70u, 20u, 80u}, {2, 70u, 20u, 80u}, {5, 20u, 10u, 40u}}) {
         for (const auto& [modules, compression] : converters) {
             SCOPED_TRACE(std::to_string(orientation) + " " + modules);
             host.Set(tag::Orientation, orientation);

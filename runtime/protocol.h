@@ -202,7 +202,7 @@ enum RangeElement : int { RangeStep = 0xFFFD, RangeMaximum = 0xFFFE, RangeMinimu
 // Types of a tag: those of TIFF.
 enum TagType : int { TypeByte = 1, TypeAscii = 2, TypeShort = 3, TypeLong = 4, TypeRational = 5 };
 
-// Errors. ErrorText (runtime/errors.h) says each in words.
+// Errors. LW1_GetErrorText (lw1.h) says each in words.
 namespace error {
 inline constexpr int NotReady = -4400;
 inline constexpr int NoPage = -4401;

@@ -78,12 +78,14 @@ ResultWord QelRunEnd(HANDLE run) {
 }
 
 ResultWord LW1_RunModule(ModuleRecord* module, void* buffer, UINT size) {
+    if (!buffer || size == 0) return MakeResult(error::BadParameter, 0);
     HANDLE run = 0;
     ResultWord result = QelRunStart(module, &run);
     if (result < 0) return result;
     do {
         result = QelRunRound(run, buffer, size);
-    } while (result >= 0);
+    } while (result > 0);
     const ResultWord ended = QelRunEnd(run);
+    if (result == 0) return MakeResult(error::EndOfData, 0);  // a module that has nothing to give
     return ErrorNumber(result) == error::EndOfData ? ended : result;
 }

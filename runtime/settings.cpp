@@ -264,6 +264,7 @@ ResultWord SaveAllSettings(const ModuleRecord& module, const SettingsFile& file)
 
 ResultWord QelTransferTag(ModuleRecord* module, SettingsReader reader, const char* file, int tag, BOOL save,
                           SettingsWriter writer) {
+    if (!module || !file) return MakeResult(error::BadParameter, 0);
     SettingsFile settings{.reader = reader, .path = file};
     if (writer) {
         settings.saver = [writer](const char* section, const char* key, const char* value, const char* path) {
@@ -280,6 +281,7 @@ const char* QelSettingsFolder() {
 }
 
 const char* QelParseNumber(const char* text, LONG* number) {
+    if (!text || !number) return nullptr;
     const char* end = text + std::strlen(text);
     const auto parsed = std::from_chars(text, end, *number);
     return parsed.ec == std::errc{} ? parsed.ptr : nullptr;

@@ -105,6 +105,7 @@ void LocalizeText(HWND window) {
 }  // namespace
 
 ResultWord LW1_LoadLocalization(const char* file) {
+    if (!file) return MakeResult(error::BadParameter, 0);
     Texts& texts = AllTexts();
     const std::scoped_lock guard(texts.lock);
     texts.Load(activeModule.empty() ? ModuleNameOf(file) : activeModule, file);
@@ -112,6 +113,7 @@ ResultWord LW1_LoadLocalization(const char* file) {
 }
 
 UINT LW1_LookupString(const char* text, UINT* length) {
+    if (!text) return 0;
     Texts& texts = AllTexts();
     const std::scoped_lock guard(texts.lock);
     const std::string_view shown = Shown(texts, text);

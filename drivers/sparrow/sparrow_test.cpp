@@ -244,7 +244,7 @@ TEST_F(Sparrow, ReadsJpegFiles) {
 
 // A row of dots whose last sample isn't a colour.
 void WriteSamples(const std::string& path, int photometric, WORD extra, std::size_t bits, std::size_t width,
-                  std::vector<BYTE> dots) {
+                  std::vector<BYTE> dots, bool isTiled = false) {
     MakeSureDirectoryPathExists(path.c_str());
     TIFF* file = TIFFOpen(LinuxPath(path).c_str(), "w");
     TIFFSetField(file, TIFFTAG_IMAGEWIDTH, width);
@@ -254,7 +254,18 @@ void WriteSamples(const std::string& path, int photometric, WORD extra, std::siz
     TIFFSetField(file, TIFFTAG_PHOTOMETRIC, photometric);
     TIFFSetField(file, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
     TIFFSetField(file, TIFFTAG_EXTRASAMPLES, 1, &extra);
-    TIFFWriteScanline(file, dots.data(), 0, 0);
+    std::vector<WORD> greys;
+    for (int grey = 0; grey < 256; ++grey) greys.push_back(static_cast<WORD>(grey * 257));
+    if (photometric == PHOTOMETRIC_PALETTE)
+        TIFFSetField(file, TIFFTAG_COLORMAP, greys.data(), greys.data(), greys.data());
+    if (isTiled) {
+        TIFFSetField(file, TIFFTAG_TILEWIDTH, 16);
+        TIFFSetField(file, TIFFTAG_TILELENGTH, 16);
+        dots.resize(static_cast<std::size_t>(TIFFTileSize(file)));
+        TIFFWriteTile(file, dots.data(), 0, 0, 0, 0);
+    } else {
+        TIFFWriteScanline(file, dots.data(), 0, 0);
+    }
     TIFFClose(file);
 }
 
@@ -265,6 +276,7 @@ TEST_F(Sparrow, TransparentPlacesShowThePaper) {
         WORD alpha;
         std::size_t bits;
         std::vector<BYTE> dots;  // clear, then ink that covers half, then ink that covers all
+        bool isTiled = false;
     } cases[] = {
         {"grey", PHOTOMETRIC_MINISBLACK, EXTRASAMPLE_UNASSALPHA, 8, {0, 0, 20, 128, 20, 255}},
         {"deep grey",
@@ -272,6 +284,8 @@ TEST_F(Sparrow, TransparentPlacesShowThePaper) {
          EXTRASAMPLE_UNASSALPHA,
          16,
          {0, 0, 0, 0, 0, 20, 0, 128, 0, 20, 0, 255}},
+        {"grey in tiles", PHOTOMETRIC_MINISBLACK, EXTRASAMPLE_UNASSALPHA, 8, {0, 0, 20, 128, 20, 255}, true},
+        {"palette", PHOTOMETRIC_PALETTE, EXTRASAMPLE_UNASSALPHA, 8, {0, 0, 20, 128, 20, 255}},
         {"colour",
          PHOTOMETRIC_RGB,
          EXTRASAMPLE_UNASSALPHA,
@@ -289,8 +303,8 @@ TEST_F(Sparrow, TransparentPlacesShowThePaper) {
          {0, 0, 0, 0, 10, 10, 10, 128, 20, 20, 20, 255}},
     };
     UseFolder();
-    for (const auto& [name, photometric, alpha, bits, dots] : cases) {
-        WriteSamples(folder + "\\signature.tif", photometric, alpha, bits, 3, dots);
+    for (const auto& [name, photometric, alpha, bits, dots, isTiled] : cases) {
+        WriteSamples(folder + "\\signature.tif", photometric, alpha, bits, 3, dots, isTiled);
         host.Set(sparrow::Restart, 1);
         ASSERT_EQ(host.ScanTo(scanned), 0) << name;
         const ViewedPage page = ViewTiff(LinuxPath(scanned)).at(0);

@@ -228,10 +228,10 @@ LONG LoadProfile(CProfile* profile) {
     return Library().Load(profile);
 }
 LONG SaveMemorySection(void* block, const char* begin, const char* end) {
-    return Library().SaveMemory(block, begin, end);
+    return begin && end && Library().SaveMemory(block, begin, end);
 }
 LONG LoadMemorySection(void* block, const char* begin, const char* end) {
-    return Library().LoadMemory(block, begin, end);
+    return begin && end && Library().LoadMemory(block, begin, end);
 }
 LONG SaveMemory(void* block) {
     return SaveMemorySection(block, sectionBegin, sectionEnd);

@@ -2,6 +2,8 @@
 
 #include <sys/stat.h>
 
+#include <cmath>
+
 #include "platform/system/paths.h"
 
 namespace {
@@ -14,6 +16,12 @@ Stream OpenFile(const std::string& path) {
 }
 
 }  // namespace
+
+Rational AsResolution(double dotsPerInch) {
+    const double whole = std::round(dotsPerInch);
+    if (std::abs(dotsPerInch - whole) < 0.01) return {static_cast<LONG>(whole), 1};
+    return {static_cast<LONG>(std::lround(dotsPerInch * 100)), 100};
+}
 
 std::unique_ptr<ImageReader> ImageReader::Open(const std::string& path) {
     BYTE start[4] = {};

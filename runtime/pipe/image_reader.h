@@ -29,6 +29,8 @@ class ImageReader {
     PageFormat format_;
 };
 
+Rational AsResolution(double dotsPerInch);  // whole where it is
+
 // From the start of the file. Null when it's damaged.
 std::unique_ptr<ImageReader> OpenTiff(Stream file);
 std::unique_ptr<ImageReader> OpenJpeg(Stream file);

@@ -6,10 +6,11 @@
 
 namespace {
 
-// Cameras tell in an Exif block, a small TIFF file, how the picture must be turned.
-LONG OrientationIn(std::span<const BYTE> exif) {
+// Cameras tell in an Exif block, a small TIFF file, how the picture must be turned, and scanners how fine it is.
+void ReadExif(std::span<const BYTE> exif, PageFormat& format) {
     constexpr std::size_t start = 6, entrySize = 12;  // "Exif" and two zeros
-    if (exif.size() < start + 8 || std::memcmp(exif.data(), "Exif\0", start) != 0) return 1;
+    constexpr int resolutionUnit = 296;
+    if (exif.size() < start + 8 || std::memcmp(exif.data(), "Exif\0", start) != 0) return;
     const std::span<const BYTE> tiff = exif.subspan(start);
     const bool lowFirst = tiff[0] == 'I';
     const auto word = [&](std::size_t at) {
@@ -20,14 +21,32 @@ LONG OrientationIn(std::span<const BYTE> exif) {
     const auto number = [&](std::size_t at) {
         return lowFirst ? word(at) | word(at + 2) << 16 : word(at) << 16 | word(at + 2);
     };
+    Rational x{}, y{};
+    bool isCentimetres = false;
     const std::size_t directory = number(4);
     for (std::size_t entry = 0; entry < word(directory); ++entry) {
         const std::size_t at = directory + 2 + entry * entrySize;
-        if (word(at) != tag::Orientation) continue;
-        const LONG orientation = static_cast<LONG>(word(at + 8));
-        return orientation >= 1 && orientation <= 8 ? orientation : 1;
+        const auto value = static_cast<LONG>(word(at + 8));
+        const auto rational = [&] {
+            return Rational{static_cast<LONG>(number(number(at + 8))), static_cast<LONG>(number(number(at + 8) + 4))};
+        };
+        switch (word(at)) {
+            case tag::Orientation: format.orientation = value >= 1 && value <= 8 ? value : 1; break;
+            case tag::XResolution: x = rational(); break;
+            case tag::YResolution: y = rational(); break;
+            case resolutionUnit: isCentimetres = value == 3; break;
+            default: break;
+        }
     }
-    return 1;
+    constexpr LONG mostDots = 100'000;
+    const auto isGood = [](const Rational& dots) {
+        return dots.numerator > 0 && dots.denominator > 0 && dots.denominator <= mostDots &&
+               dots.numerator / dots.denominator <= mostDots;
+    };
+    if (!isGood(x) || !isGood(y)) return;
+    const double inch = isCentimetres ? 2.54 : 1;
+    format.xResolution = AsResolution(inch * x.numerator / x.denominator);
+    format.yResolution = AsResolution(inch * y.numerator / y.denominator);
 }
 
 class JpegReader : public ImageReader {
@@ -54,9 +73,8 @@ class JpegReader : public ImageReader {
         format.bits = 8;
         format.samples = codec_.output_components == 1 ? 1 : 3;
         format.photometric = format.samples == 1 ? BlackIsZero : Rgb;
-        for (const auto* marker = codec_.marker_list; marker && format.orientation == 1;
-             marker = marker->next)
-            format.orientation = OrientationIn({marker->data, marker->data_length});
+        for (const auto* marker = codec_.marker_list; marker && format.orientation == 1; marker = marker->next)
+            ReadExif({marker->data, marker->data_length}, format);
         if (codec_.density_unit != 0 && codec_.X_density > 0 && codec_.Y_density > 0) {
             const bool centimetres = codec_.density_unit == 2;
             format.xResolution = {codec_.X_density * (centimetres ? 254 : 1), centimetres ? 100 : 1};

@@ -1,7 +1,8 @@
-// QELROT: turns pages upright by a half or quarter turn, as their Orientation asks. Group 4 stays what it is, unless the option
+// QELROT: turns pages upright, and mirrored ones back, as their Orientation asks. Group 4 stays what it is, unless the option
 // 1 asks for plain rows. What is compressed otherwise keeps the tag, which viewers follow.
 #include <utility>
 
+#include "imaging/bits.h"
 #include "imaging/fax_coder.h"
 #include "imaging/quarter_turns.h"
 #include "runtime/pipe/converter.h"
@@ -13,8 +14,21 @@ bool IsCoded(const PageFormat& page) {
     return page.compression == Group4 && page.IsBitonal();
 }
 
-QuarterTurn TurnOf(const PageFormat& page) {
-    return page.IsRaw() || IsCoded(page) ? TurnOfOrientation(page.orientation) : QuarterTurn::None;
+struct Way {
+    bool isMirrored = false;
+    QuarterTurn turn = QuarterTurn::None;  // of the page that has been mirrored back
+    bool IsUpright() const { return !isMirrored && turn == QuarterTurn::None; }
+};
+
+Way WayOf(const PageFormat& page) {
+    if (!page.IsRaw() && !IsCoded(page)) return {};
+    switch (page.orientation) {
+        case 2: return {.isMirrored = true};
+        case 4: return {true, QuarterTurn::Half};
+        case 5: return {true, QuarterTurn::Left};
+        case 7: return {true, QuarterTurn::Right};
+        default: return {false, TurnOfOrientation(page.orientation)};
+    }
 }
 
 class Rotator : public Converter {
@@ -25,13 +39,13 @@ class Rotator : public Converter {
     void Begin(PageFormat&) override { data_.clear(); }
 
     void Convert(Block data) override {
-        if (TurnOf(page) == QuarterTurn::None) return Output(data);
+        if (WayOf(page).IsUpright()) return Output(data);
         data_.insert(data_.end(), data.begin(), data.end());
     }
 
     void Finish() override {
-        const QuarterTurn turn = TurnOf(page);
-        if (turn == QuarterTurn::None || page.RowBytes() == 0) return;
+        const auto [isMirrored, turn] = WayOf(page);
+        if (WayOf(page).IsUpright() || page.RowBytes() == 0) return;
         const int bits = page.bits * page.samples;
         if (!CanTurn(bits)) throw error::NotSupported;
         PageFormat upright = page;
@@ -44,6 +58,8 @@ class Rotator : public Converter {
             upright.fillOrder = 1;
         }
         upright.length = static_cast<LONG>(data_.size() / page.RowBytes());
+        for (std::size_t row = 0; isMirrored && row + page.RowBytes() <= data_.size(); row += page.RowBytes())
+            MirrorPixels(&data_[row], page.width, bits);
         const PixelRows rows{data_.data(), page.RowBytes(), page.width, upright.length, bits};
         if (SwapsSides(turn)) {
             std::swap(upright.width, upright.length);

@@ -1,6 +1,8 @@
-// RAS2ZIP: rows of any depth without loss, for pages whose colours stand in a palette.
+// RAS2ZIP: rows of any depth without loss, for pages whose colours stand in a palette. Greys of 4 bits get 0 for black: some
+// viewers know no other ones.
 #include <zlib.h>
 
+#include "runtime/lw1.h"
 #include "runtime/pipe/converter.h"
 #include "runtime/pipe/modules.h"
 
@@ -38,6 +40,8 @@ class RasterToZip : public Converter {
         deflater_.reset();
         if (!page.IsRaw() || page.RowBytes() == 0) return;
         next.compression = Zip;
+        inverts_ = page.samples == 1 && page.bits == 4 && page.photometric == WhiteIsZero;
+        if (inverts_) next.photometric = BlackIsZero;
         deflater_ = std::make_unique<Deflater>();
         bytes_ = 0;
     }
@@ -45,6 +49,7 @@ class RasterToZip : public Converter {
     void Convert(Block data) override {
         if (!deflater_) return Output(data);
         bytes_ += data.size();
+        if (inverts_) LW1_InvertData(data.data(), data.data(), static_cast<UINT>(data.size()));
         deflater_->Add(data, Z_NO_FLUSH, [this](auto coded) { Output(coded); });
     }
 
@@ -57,6 +62,7 @@ class RasterToZip : public Converter {
 
     std::unique_ptr<Deflater> deflater_;
     std::size_t bytes_ = 0;
+    bool inverts_ = false;
 };
 
 }  // namespace

@@ -2,7 +2,7 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <cmath>
+#include <utility>
 
 #include "imaging/quiet_tiff.h"
 #include "runtime/pipe/image_reader.h"
@@ -21,10 +21,7 @@ Rational ResolutionOf(TIFF* file, int field, Rational fallback) {
     TIFFGetFieldDefaulted(file, TIFFTAG_RESOLUTIONUNIT, &unit);
     if (!TIFFGetField(file, field, &value) || !(value > 0) || value > 100000 || unit == RESUNIT_NONE)
         return fallback;
-    const double dotsPerInch = unit == RESUNIT_CENTIMETER ? value * 2.54 : value;
-    const double rounded = std::round(dotsPerInch);
-    if (std::abs(dotsPerInch - rounded) < 0.01) return {static_cast<LONG>(rounded), 1};
-    return {static_cast<LONG>(std::lround(dotsPerInch * 100)), 100};
+    return AsResolution(unit == RESUNIT_CENTIMETER ? value * 2.54 : value);
 }
 
 // Most scanned pages are read row by row as they are. Tiles, separate planes, unusual depths and colour
@@ -33,7 +30,13 @@ class TiffReader : public ImageReader {
   public:
     explicit TiffReader(TIFF* file) : file_(file) {}
 
-    bool Start() { return IsPage() ? BeginDirectory() : NextPage(); }
+    bool Start() {
+        if (IsPage()) return BeginDirectory();
+        if (NextPage()) return true;
+        takesPreviews_ = true;  // there is nothing else
+        isCut_ = !TIFFSetDirectory(file_.get(), 0);
+        return !isCut_ && (IsPage() ? BeginDirectory() : NextPage());
+    }
 
     // Pages that can't be read and the missing end of a file count: their turn ends with an error.
     bool NextPage() override {
@@ -51,21 +54,26 @@ class TiffReader : public ImageReader {
     bool IsPage() const {
         std::uint32_t type = 0;
         TIFFGetField(file_.get(), TIFFTAG_SUBFILETYPE, &type);
-        return (type & (FILETYPE_REDUCEDIMAGE | FILETYPE_MASK)) == 0;
+        return (type & (takesPreviews_ ? FILETYPE_MASK : FILETYPE_REDUCEDIMAGE | FILETYPE_MASK)) == 0;
     }
 
     bool BeginDirectory();
     bool TakeColorMap(PageFormat& format) const;
     void ReadRow(BYTE* row) override;
     void ConvertBand();
+    void ReadPairs();
     bool IsTransparent();
 
     std::unique_ptr<TIFF, CloseTiff> file_;
+    bool takesPreviews_ = false;
     bool isCut_ = false;
     bool isReadable_ = true;
     bool converts_ = false;
-    // How levels of grey with 16 bits are transparent, which libtiff's conversion passes over; 0: they aren't.
-    WORD deepCover_ = 0;
+    // Levels or a palette's numbers with their cover beside them, of so many bits, where libtiff's conversion spoils them or
+    // passes over the cover; 0: there are none.
+    WORD pairBits_ = 0;
+    WORD pairCover_ = 0;              // how they are transparent
+    std::vector<WORD> pairColours_;  // the palette, if any
     bool hasCover_ = true;  // its fourth sample, if any
     std::uint32_t row_ = 0;
     std::uint32_t bandStart_ = 0;
@@ -119,12 +127,16 @@ bool TiffReader::BeginDirectory() {
         format.bits = 8;
         format.samples = isGrey ? 1 : 3;
         format.photometric = isGrey ? BlackIsZero : Rgb;
-        format.colorMap.clear();
         WORD extra = 0, *kinds = nullptr;
         TIFFGetFieldDefaulted(file, TIFFTAG_EXTRASAMPLES, &extra, &kinds);
-        const bool isDeepGrey = plain && samples == 2 && bits == 16 && photometric == PHOTOMETRIC_MINISBLACK;
-        deepCover_ = isDeepGrey && extra > 0 ? kinds[0] : 0;
         const bool isTold = extra > 0 && kinds[0] != EXTRASAMPLE_UNSPECIFIED;
+        const bool isPair = samples == 2 && planar == PLANARCONFIG_CONTIG && sampleFormat == SAMPLEFORMAT_UINT;
+        const bool isLevel = photometric == PHOTOMETRIC_MINISBLACK && (bits == 8 || bits == 16);
+        const bool isNumber = photometric == PHOTOMETRIC_PALETTE && bits == 8 && TakeColorMap(format);
+        const bool isSpoilt = TIFFIsTiled(file) || (isTold && (bits == 16 || isNumber));
+        pairBits_ = isPair && (isLevel || isNumber) && isSpoilt ? bits : 0;
+        pairCover_ = isTold ? kinds[0] : 0;
+        pairColours_ = std::exchange(format.colorMap, {});
         hasCover_ = photometric != PHOTOMETRIC_RGB || samples < 4 || isTold;
     }
     format_ = std::move(format);
@@ -193,21 +205,47 @@ void LayOnPaper(std::vector<std::uint32_t>& pixels, bool isPlain) {
     }
 }
 
+void TiffReader::ReadPairs() {
+    TIFF* file = file_.get();
+    const auto width = static_cast<std::uint32_t>(format_.width);
+    const std::size_t sampleBytes = pairBits_ / 8, pairBytes = 2 * sampleBytes;
+    std::uint32_t tileWidth = width, rows = 1;
+    const bool isTiled = TIFFIsTiled(file);
+    if (isTiled) {
+        TIFFGetField(file, TIFFTAG_TILEWIDTH, &tileWidth);
+        TIFFGetField(file, TIFFTAG_TILELENGTH, &rows);
+    }
+    if (std::uint64_t{rows} * std::max(width, tileWidth) > largestAllocation / 4) throw error::OutOfMemory;
+    std::vector<BYTE> part(std::size_t{rows} * tileWidth * pairBytes);
+    band_.resize(std::size_t{rows} * width);
+    const auto high = [&](const BYTE* sample) {  // its upper eight bits; libtiff has put them into this computer's order
+        return std::uint32_t{sample[sampleBytes - 1]};
+    };
+    for (std::uint32_t left = 0; left < width; left += tileWidth) {
+        const auto read = isTiled ? TIFFReadTile(file, part.data(), left, row_, 0, 0)
+                                  : TIFFReadScanline(file, part.data(), row_, 0);
+        if (read < 0) throw error::ReadFailed;
+        for (std::size_t y = 0; y < rows; ++y) {
+            for (std::size_t x = 0; x < tileWidth && left + x < width; ++x) {
+                const BYTE* pair = &part[(y * tileWidth + x) * pairBytes];
+                const std::size_t colours = pairColours_.size() / 3;
+                const std::uint32_t colour = colours ? pairColours_[pair[0]] >> 8 | pairColours_[colours + pair[0]] >> 8 << 8 |
+                                                           pairColours_[2 * colours + pair[0]] >> 8 << 16
+                                                     : high(pair) * 0x010101U;
+                band_[y * width + left + x] = colour | (pairCover_ ? high(pair + sampleBytes) : 0xFFU) << 24;
+            }
+        }
+    }
+    LayOnPaper(band_, pairCover_ == EXTRASAMPLE_UNASSALPHA || !pairColours_.empty());
+    bandStart_ = row_;
+    bandRows_ = std::min(rows, static_cast<std::uint32_t>(format_.length) - row_);
+}
+
 // The rows that the file keeps together: a strip or a row of tiles.
 void TiffReader::ConvertBand() {
     TIFF* file = file_.get();
     const std::uint32_t width = static_cast<std::uint32_t>(format_.width);
-    if (deepCover_) {
-        std::vector<WORD> row(std::size_t{2} * width);
-        if (TIFFReadScanline(file, row.data(), row_, 0) < 0) throw error::ReadFailed;
-        band_.resize(width);
-        for (std::size_t x = 0; x < width; ++x)
-            band_[x] = (row[2 * x] >> 8) * 0x010101U | (row[2 * x + 1] & 0xFF00U) << 16;
-        LayOnPaper(band_, deepCover_ == EXTRASAMPLE_UNASSALPHA);
-        bandStart_ = row_;
-        bandRows_ = 1;
-        return;
-    }
+    if (pairBits_) return ReadPairs();
     const std::uint32_t left = static_cast<std::uint32_t>(format_.length) - row_;
     std::uint32_t rows = left;
     if (TIFFIsTiled(file)) {
