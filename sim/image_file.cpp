@@ -20,6 +20,8 @@ struct Bitmap {
     double resolution = usualResolution;
 };
 
+constexpr unsigned longestSide = 32767;  // that a surface can have
+
 std::shared_ptr<cairo_surface_t> NewSurface(unsigned width, unsigned rows) {
     return {cairo_image_surface_create(CAIRO_FORMAT_RGB24, static_cast<int>(width), static_cast<int>(rows)),
             cairo_surface_destroy};
@@ -51,6 +53,7 @@ Bitmap ReadTiff(const std::string& path) {
     TIFFGetField(file.get(), TIFFTAG_IMAGELENGTH, &rows);
     TIFFGetField(file.get(), TIFFTAG_XRESOLUTION, &resolution);
     TIFFGetFieldDefaulted(file.get(), TIFFTAG_RESOLUTIONUNIT, &unit);
+    if (width > longestSide || rows > longestSide) return {};
     std::vector<std::uint32_t> pixels(std::size_t{width} * rows);
     if (!TIFFReadRGBAImageOriented(file.get(), width, rows, pixels.data(), ORIENTATION_TOPLEFT)) return {};
 
@@ -82,6 +85,7 @@ Bitmap ReadJpeg(const std::string& path) {
         jpeg_start_decompress(&jpeg);
         if (jpeg.density_unit && jpeg.X_density > 1)
             bitmap.resolution = jpeg.X_density * (jpeg.density_unit == 2 ? centimetresPerInch : 1);
+        if (jpeg.output_width > longestSide || jpeg.output_height > longestSide) return;
         bitmap.surface = NewSurface(jpeg.output_width, jpeg.output_height);
         samples.resize(std::size_t{3} * jpeg.output_width);
         while (jpeg.output_scanline < jpeg.output_height) {

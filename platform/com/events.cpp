@@ -1,6 +1,8 @@
 #include "platform/com/events.h"
 
 #include <algorithm>
+#include <cstdio>
+#include <exception>
 
 #include "platform/com/server.h"
 #include "platform/system/locale.h"
@@ -78,7 +80,12 @@ class Listener final : public Object<IDispatch> {
         return AnswerErrors(events_, [&] {
             std::vector<Variant> arguments;
             for (UINT i = given->cArgs; i-- > 0;) arguments.emplace_back(given->rgvarg[i]);
-            hear_(event, arguments);
+            try {
+                hear_(event, arguments);
+            } catch (const std::exception& fault) {
+                std::fprintf(stderr, "The handler of event %ld has failed: %s\n", static_cast<long>(event), fault.what());
+                throw;
+            }
         });
     }
 

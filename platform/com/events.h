@@ -1,10 +1,10 @@
 // Events: an object that has some offers a connection point for each interface of theirs, where listeners
 // connect.
 //
-//     const auto listener = MakeListener(engineEvents, [&](DISPID event, auto arguments) {
-//         if (event == pageReady) Show(arguments[0]);
-//     });
-//     EventConnection events(engine, engineEvents, listener);
+//     const EventConnection events(engine.Get(), engineEvents,
+//                                  MakeListener(engineEvents, [&](DISPID event, auto arguments) {
+//         if (event == PageReady) Show(arguments[0]);
+//     }));
 //
 // The sender's side is EventSource in server.h.
 #pragma once
@@ -51,7 +51,7 @@ struct IConnectionPointContainer : Interface<"B196B284-BAB4-101A-B69C-00AA00341D
 };
 
 // An object that passes on the events it is called with, their arguments in natural order. It is called in
-// the apartment of whoever connects it.
+// the apartment of whoever connects it. What `hear` throws is told on the error output, and the sender goes on.
 ComPtr<IDispatch> MakeListener(REFIID events,
                                std::function<void(DISPID event, std::span<const Variant> arguments)> hear);
 
