@@ -457,6 +457,17 @@ TEST_F(Ferret, ShowsAndSetsTheIndex) {
     EXPECT_EQ(Ask({.function = DPE_FUNC_PRESCAN_CONFIG}), 0);
     EXPECT_EQ(values_[7], 42);
     EXPECT_EQ(ReadValues(values_).level, 2);
+    for (const int answer : {IDCANCEL, IDOK}) {
+        ShowSetup([&](HWND sheet) {
+            user_.onDialog([](HWND counters) {
+                TypeOver(counters, COUNTER_A, "57");
+                Click(counters, IDOK);
+            });
+            Click(ShowPage(sheet, 3), COUNTERS);
+            Click(sheet, answer);
+        });
+        EXPECT_EQ(values_[7], answer == IDOK ? 57 : 42);
+    }
 }
 
 TEST_F(Ferret, CaresForTheScanner) {

@@ -44,6 +44,7 @@ void IndexPage::Fill(const VelmorOptions& options) {
     confirm_ = options.confirm;
     view_ = options.view;
     mode_ = options.indexMode;
+    counters_.reset();
     setUps_.clear();
     SetUp& present = setUps_[mode_];
     if (records_.data->indexControl) present.control = *records_.data->indexControl;
@@ -54,6 +55,8 @@ void IndexPage::Collect(VelmorOptions& options) {
     options.confirm = confirm_;
     options.view = view_;
     options.indexMode = mode_;
+    if (counters_ && records_.data->indexValues) WriteValues(*records_.data->indexValues, *counters_);
+    counters_.reset();  // sheets go on counting
     const SetUp& chosen = PresentSetUp();
     if (records_.data->indexControl) *records_.data->indexControl = chosen.control;
     if (records_.data->indexParameters) *records_.data->indexParameters = chosen.parameters;
@@ -117,7 +120,11 @@ void IndexPage::OnClick(int control) {
         library_.Configure();
         if (setUp != before) MarkChanged();
     } else if (control == COUNTERS) {
-        ConfirmCounters(Window(), records_, ReadParameters(PresentSetUp().parameters), mode_);
+        IndexValues counters = counters_.value_or(ReadValues(*records_.data->indexValues));
+        if (EditCounters(Window(), counters, ReadParameters(PresentSetUp().parameters), mode_) == IDOK) {
+            counters_ = counters;
+            MarkChanged();
+        }
     }
 }
 
@@ -165,12 +172,6 @@ class CounterDialog final : public OptionDialog {
 
 }  // namespace
 
-INT_PTR ConfirmCounters(HWND owner, const HostRecords& records, const IndexParameters& parameters,
-                        LONG mode) {
-    IndexValueBlock* block = records.data->indexValues;
-    if (!block) return IDCANCEL;
-    IndexValues values = ReadValues(*block);
-    const INT_PTR result = CounterDialog(values, parameters, mode).Run(owner);
-    if (result == IDOK) WriteValues(*block, values);
-    return result;
+INT_PTR EditCounters(HWND owner, IndexValues& values, const IndexParameters& parameters, LONG mode) {
+    return CounterDialog(values, parameters, mode).Run(owner);
 }

@@ -121,10 +121,11 @@ class IndexPage final : public VelmorPage {
     const HostRecords& records_;
     IndexLibrary& library_;
     LONG confirm_ = 0, view_ = 0, mode_ = 0;
-    std::map<LONG, SetUp> setUps_;  // of the modes that the user has looked at
+    std::map<LONG, SetUp> setUps_;         // of the modes that the user has looked at
+    std::optional<IndexValues> counters_;  // that he has changed
     std::optional<std::string> lastIndex_;
     GdiObject fixedPitch_;  // so that the values of the index stand below each other
 };
 
-// IDOK: the counters are in the host's block.
-INT_PTR ConfirmCounters(HWND owner, const HostRecords& records, const IndexParameters& parameters, LONG mode);
+// IDOK: `values` are the user's.
+INT_PTR EditCounters(HWND owner, IndexValues& values, const IndexParameters& parameters, LONG mode);

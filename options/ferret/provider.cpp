@@ -233,7 +233,11 @@ LONG VelmorProvider::PrescanConfig(INT_PTR mode, LONG language) {
         if (records_.host->aroundCounters) records_.host->aroundCounters(0, isOver);
     };
     tell(false);
-    ConfirmCounters(parent_, records_, ReadParameters(*records_.data->indexParameters), options_.indexMode);
+    if (IndexValueBlock* block = records_.data->indexValues) {
+        IndexValues values = ReadValues(*block);
+        const IndexParameters parameters = ReadParameters(*records_.data->indexParameters);
+        if (EditCounters(parent_, values, parameters, options_.indexMode) == IDOK) WriteValues(*block, values);
+    }
     tell(true);
     return Done;
 }

@@ -449,6 +449,16 @@ TEST_F(Otter, LeavesCamerasAndImagesAsTheyWereUnlessTheUserWantsOthers) {
         EXPECT_EQ(values_.Get<LONG>(SD_CAMERA_MODE, 1), camera);
         EXPECT_EQ(values_.Get<DWORD>(SD_COLORMODE), greys);
     }
+    // Other images are tried on the driver's own page, then this one's defaults.
+    user_.onDialog([&](HWND sheet) {
+        const HWND page = ShowPage(sheet, 1);
+        ParvexColourVector tried{.images = FrontBlackAndWhite, .task = ParvexColourVector::TestThese};
+        Ask({.function = DPE_FUNC_CHK_COLVECTOR, .argument = reinterpret_cast<INT_PTR>(&tried)});
+        Click(page, IMAGE_DEFAULT);
+        Click(sheet, IDCANCEL);
+    });
+    Ask({.function = DPE_FUNC_DIALOGSHOW});
+    EXPECT_EQ(values_.Get<DWORD>(SD_COLORMODE), greys);
     user_.onDialog([&](HWND sheet) {
         ShowPage(sheet, 1);
         Start(false);

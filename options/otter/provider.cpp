@@ -230,7 +230,7 @@ LONG ParvexProvider::ChkColVector(INT_PTR argument) {
     if (!driver_.Exchange(SD_COLORMODE, 0, TEST_VAL, &images)) vector->images = images;
     images_.SetImages(driver_, vector->images, log_);
     if (imagePage_) {
-        imagePage_->options.images = shown_.images = images_.images;
+        imagePage_->options.images = images_.images;
         imagePage_->Follow();
     }
     return Done;
