@@ -167,17 +167,21 @@ StaticObjects& AllStaticObjects() {
 }
 
 // An application that has other versions of these in itself shows them to the linker before ours. Modules then look into what
-// they were built with first. Otherwise they don't: an allocator or a tool in front of the C library is meant for them, too.
+// they were built with first. Otherwise they don't: an allocator or a tool in front of the C library is meant for them, too. Nor
+// where it has operators new and delete of its own: memory goes from the modules to the platform and back.
 int LinkMode() {
-    constexpr struct {
+    struct Origin {
         const char* function;
         const char* library;
-    } ours[] = {{"jpeg_std_error", "libjpeg.so.62"}, {"TIFFOpen", "libtiff.so.6"}};
-    const bool isMixed = std::ranges::any_of(ours, [](const auto& row) {
-        Dl_info found{};
-        const void* const function = dlsym(RTLD_DEFAULT, row.function);
-        return function && dladdr(function, &found) && fs::path(found.dli_fname).filename() != row.library;
-    });
+        bool IsOther() const {
+            Dl_info found{};
+            const void* const address = dlsym(RTLD_DEFAULT, function);
+            return address && dladdr(address, &found) && fs::path(found.dli_fname).filename() != library;
+        }
+    };
+    constexpr Origin ours[] = {{"jpeg_std_error", "libjpeg.so.62"}, {"TIFFOpen", "libtiff.so.6"}};
+    constexpr Origin operators{"_ZdlPv", "libstdc++.so.6"};
+    const bool isMixed = std::ranges::any_of(ours, &Origin::IsOther) && !operators.IsOther();
 #if defined __SANITIZE_ADDRESS__ || defined __SANITIZE_THREAD__
     constexpr int ownFirst = 0;  // they refuse the other
 #else
