@@ -5,6 +5,7 @@
 #include "platform/com/members.h"
 
 inline constexpr CLSID engineClass{"33D4E478-F8CF-43B0-9C5A-4B3F45594D52"};
+inline constexpr CLSID pageClass{"6D0C41B3-52E1-4F0B-A7B3-8E0A6C4D2F10"};
 inline constexpr GUID engineEvents{"86895169-F8F9-11D3-930B-00500467683D"};
 
 // In the order of a batch. An error comes before the end that it leads to.
@@ -38,8 +39,9 @@ struct IWkEngine : Interface<"86895168-F8F8-11D3-930B-00500467683D", IDispatch> 
     virtual HRESULT ShowSetup(LONG kind) = 0;               // S_FALSE when the user cancels
     virtual HRESULT AlwaysTrue(VARIANT ignored, VARIANT_BOOL* answer) = 0;
 
-    // The scanner's: PAPERSOURCE, PAPERSOURCES, PAPERSIZE, PAPERSIZES, TOKENS (what is read off cheques) and
-    // NEEDSDOUBLESIDED (the scanner takes one side at a time). The engine's: SINGLEPAGE, MULTITHREADED,
+    // The scanner's: PAPERSOURCE, PAPERSOURCES, PAPERSIZE, PAPERSIZES, TOKENS and NEEDSDOUBLESIDED (the scanner takes one side
+    // at a time). TOKENS are the names for IWkPage::get_Token ("MICR", "Account Number" ...); there are none until the user has
+    // switched on "Read the line at the bottom of checks" (ShowSetup, "Checks..."). The engine's: SINGLEPAGE, MULTITHREADED,
     // OUTPUTDIRECTORY and SILENT (no events; counts when the scanner is used first).
     virtual HRESULT GetProperty(BSTR name, VARIANT* value) = 0;
     virtual HRESULT SetProperty(BSTR name, VARIANT value) = 0;
@@ -53,7 +55,7 @@ struct IWkEngine : Interface<"86895168-F8F8-11D3-930B-00500467683D", IDispatch> 
     static const MemberTable members;
 };
 
-// A scanned page, made for each file by the name "WkFiles.WkPage". The engine uses two places of the
+// A scanned page, made for each file by the name "WkFiles.WkPage". Of another maker's class the engine uses two places of the
 // interface: the tenth takes the file, the fifteenth what was read off a cheque.
 struct IWkPage : Interface<"6D0C41B2-52E1-4F0B-A7B3-8E0A6C4D2F10", IDispatch> {
     virtual HRESULT get_FileName(BSTR* name) = 0;

@@ -608,7 +608,7 @@ TEST_F(Engine, OffersWhatTheScannerHas) {
     EXPECT_FALSE(application.Get("NEEDSDOUBLESIDED").Truth());
     application.Set("PAPERSIZE", names("PAPERSIZES").back());
     for (const auto& [property, unknown] :
-         {std::pair{"PAPERSIZE", "Poster"}, std::pair{"PAPERSOURCE", "Flatbed"}}) {
+         {std::pair{"PAPERSIZE", "Poster"}, {"PAPERSIZE", "A0 - 841 x 1189 mm"}, {"PAPERSOURCE", "Flatbed"}}) {
         const std::string before = application.Get(property).Text();
         EXPECT_THAT(FailureOf(application.engine->SetProperty(BStr(property), Variant(unknown))),
                     HasSubstr("The scanner has no paper"))

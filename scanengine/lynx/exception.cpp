@@ -36,10 +36,13 @@ bool IsEngineText(TextId id, const std::string& text) {
     return false;
 }
 
-std::string EngineText(TextId id, const std::string& value) {
-    std::string text = EngineText(id);
+std::string FillIn(std::string text, const std::string& value) {
     const std::size_t place = text.find('%');
     return place == text.npos ? text : text.replace(place, 2, value);
+}
+
+std::string EngineText(TextId id, const std::string& value) {
+    return FillIn(EngineText(id), value);
 }
 
 std::string HexText(HRESULT code) {

@@ -7,6 +7,7 @@
 // A text of the string table in the user's language, with `value` in place of its "%s" or "%x".
 std::string EngineText(TextId id);
 std::string EngineText(TextId id, const std::string& value);
+std::string FillIn(std::string text, const std::string& value);
 std::string HexText(HRESULT code);
 std::string EnglishText(TextId id);  // by which programs know a thing, whatever the user's language is
 bool IsEngineText(TextId id,

@@ -12,6 +12,9 @@
 #include "platform/com/objects.h"
 #include "platform/system/errors.h"
 #include "platform/system/files.h"
+#include "platform/system/files.h"
+#include "platform/system/languages.h"
+#include "platform/system/locale.h"
 #include "platform/system/paths.h"
 #include "scanengine/lynx/debug_output.h"
 #include "scanengine/lynx/exception.h"
@@ -27,20 +30,22 @@ std::string OutputFolder(const std::string& named) {
 }
 
 // Rights alone don't tell: disks are full or can only be read, servers have rules of their own.
-bool CanWriteInto(const std::string& folder) {
+std::optional<FileTime> TryToWriteInto(const std::string& folder) {
     std::string name;
     Stream file = OpenNewStream(name, [&] { return MakeUniqueFileName(folder) + ".part"; });
-    if (!file) return false;
+    if (!file) return {};
     const std::string block(4096, '\0');
     const bool isWritten = std::fwrite(block.data(), block.size(), 1, file.get()) == 1;
     const bool isClosed = std::fclose(file.release()) == 0;
+    std::error_code ignored;
+    const FileTime now = std::filesystem::last_write_time(LinuxPath(name), ignored);
     DeleteFile(name.c_str());
-    return isWritten && isClosed;
+    return isWritten && isClosed ? std::optional(now) : std::nullopt;
 }
 
 // A page that was being written when its program was killed: qpg0a1b2c3d00000007.tif.4711-7.part has the program's number.
-// Another computer's program may be writing into the folder, too.
-void ClearLeftovers(const std::string& folder) {
+// Another computer's program may be writing into the folder, too, by another clock than this computer's.
+void ClearLeftovers(const std::string& folder, FileTime now) {
     constexpr auto lately = std::chrono::minutes(1);
     std::error_code ignored;
     for (const auto& entry : std::filesystem::directory_iterator(LinuxPath(folder), ignored)) {
@@ -51,8 +56,8 @@ void ClearLeftovers(const std::string& folder) {
         if (std::string_view(end) != ".part" || program == 0 || kill(static_cast<pid_t>(program), 0) == 0 ||
             errno != ESRCH)
             continue;
-        const auto age = std::filesystem::file_time_type::clock::now() - entry.last_write_time(ignored);
-        if (!ignored && age > lately) std::filesystem::remove(entry.path(), ignored);
+        const FileTime written = entry.last_write_time(ignored);
+        if (!ignored && now - written > lately) std::filesystem::remove(entry.path(), ignored);
     }
 }
 
@@ -89,22 +94,31 @@ ComPtr<IWkPage> PageClass::Make(const ScannedPage& scanned) {
     return page;
 }
 
-void LastPage::Remember(const ComPtr<IWkPage>& page, bool endsSheet) {
+void LastPage::Remember(const ComPtr<IWkPage>& object, const ScannedPage& page) {
     const std::lock_guard guard(lock_);
+    object_ = object;
     page_ = page;
-    endsSheet_ = endsSheet;
 }
 
-// The application may have given the file another name. A last line for helpers stays the last one.
+// The application may have given the file another name, which pages of our own class know.
+std::string LastPage::Name() const {
+    CLSID id;
+    BStr name(SystemPath(page_.fileName));
+    if (SUCCEEDED(CLSIDFromProgID(BStr("WkFiles.WkPage"), &id)) && id == pageClass)
+        object_->get_FileName(name.Out());
+    return FileNameOf(name.Text());
+}
+
+// Drivers speak English and German. A last line for helpers stays the last one.
 CWkException LastPage::WithAdvice(const CWkException& failure) {
     const std::lock_guard guard(lock_);
-    BStr name;
-    if (page_) page_->get_FileName(name.Out());
-    const std::string file = FileNameOf(name.Text());
-    const std::string advice = !page_       ? EngineText(TEXT_SCAN_ALL_AGAIN)
-                               : endsSheet_ ? EngineText(TEXT_SCAN_AGAIN, file)
-                                            : EngineText(TEXT_SCAN_SHEET_AGAIN, file);
-    if (!endsSheet_) page_.Reset();  // he throws it away
+    const TextId advices = !object_          ? TEXT_SCAN_ALL_AGAIN
+                           : page_.endsSheet ? TEXT_SCAN_AGAIN
+                                             : TEXT_SCAN_SHEET_AGAIN;
+    const bool isGerman = PRIMARYLANGID(GetUserDefaultLangID()) == LANG_GERMAN;
+    std::string advice = isGerman ? EngineText(advices) : EnglishText(advices);
+    if (object_) advice = FillIn(advice, Name());
+    if (!page_.endsSheet) object_.Reset();  // he throws it away
     std::string text = failure.Message();
     text.insert(text.ends_with(']') ? text.rfind('\n') : text.size(), "\n" + advice);
     return {failure.Code(), text};

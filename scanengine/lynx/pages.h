@@ -1,7 +1,9 @@
 // Page files: their names, and the objects that applications get for them.
 #pragma once
 
+#include <filesystem>
 #include <mutex>
+#include <optional>
 #include <string>
 
 #include "platform/com/objects.h"
@@ -13,11 +15,12 @@
 // folder, blanks around the name don't count, and without a name it's the temporary folder.
 std::string OutputFolder(const std::string& named);
 
-// Whether new files can be made there: asked before the scanner moves any paper.
-bool CanWriteInto(const std::string& folder);
+// Whether new files can be made there, and then what time it is there: asked before the scanner moves any paper.
+using FileTime = std::filesystem::file_time_type;
+std::optional<FileTime> TryToWriteInto(const std::string& folder);
 
 // Removes what programs that are no more have left there half written.
-void ClearLeftovers(const std::string& folder);
+void ClearLeftovers(const std::string& folder, FileTime now);
 
 // A free name, "/home/anna/Scans/qpg2f1a09c300000001.tif". Names of one run follow each other in the order of
 // the alphabet. Pages go by this machine's paths inside the engine: those of the system ("C:\Scans") cost a
@@ -44,12 +47,14 @@ class PageClass {
 // What the application has got last, by which users find the sheet that comes next when a scan has broken off.
 class LastPage {
   public:
-    void Remember(const ComPtr<IWkPage>& page, bool endsSheet);
-    void Forget() { Remember({}, true); }
+    void Remember(const ComPtr<IWkPage>& object, const ScannedPage& page);
+    void Forget() { Remember({}, {}); }
     CWkException WithAdvice(const CWkException& failure);  // which sheets have to go in again
 
   private:
+    std::string Name() const;
+
     std::mutex lock_;
-    ComPtr<IWkPage> page_;
-    bool endsSheet_ = true;
+    ComPtr<IWkPage> object_;
+    ScannedPage page_;
 };

@@ -172,19 +172,21 @@ std::string CScanSession::SetPaperSize(const std::string& name) {
     const auto names = GetChoiceTexts(tag::PageSize);
     if (const auto listed = std::ranges::find_if(names, isMeant); listed != names.end())
         return choose(*listed);
-    if (names.size() == 1) return choose(english);
     const auto size = std::ranges::find_if(paperSizes, isMeant, &PaperSize::name);
     if (size == std::end(paperSizes)) throw CWkException(TEXT_NO_PAPER_SIZE, name);
+    if (names.size() == 1) return choose(english);
     if (names.empty()) {
         measure(across, size->width);
     } else {
-        const PaperSize* page = &paperSizes[0];
+        const PaperSize* page = nullptr;
         for (const PaperSize& other : paperSizes) {
             const bool isSmaller =
-                std::pair(other.width, other.length) < std::pair(page->width, page->length);
-            const bool holdsIt = size->width && other.width >= size->width && other.length >= size->length;
+                !page || std::pair(other.width, other.length) < std::pair(page->width, page->length);
+            const bool holdsIt = size->width && other.width >= size->width && other.length >= size->length &&
+                                 other.width != withoutLimit;
             if (isSmaller && holdsIt && std::ranges::count(names, Translated(other.name))) page = &other;
         }
+        if (!page) throw CWkException(TEXT_NO_PAPER_SIZE, name);
         choose(Translated(page->name));
     }
     if (size->length) measure(along, size->length);

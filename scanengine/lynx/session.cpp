@@ -26,6 +26,24 @@ constexpr struct {
     {error::NothingThere, 6704}, {error::NotSupported, 6714}, {error::NoConfiguration, 6712},
 };
 
+// Drivers that have numbers of their own for what programs tell apart.
+constexpr struct {
+    const char* scanner;
+    int own;
+    int common;
+} ownErrors[] = {
+    {"JACANA", -4760, error::PaperJam},
+    {"BITTERN", -4708, error::PaperJam},
+    {"BITTERN", -4704, error::CoverOpen},
+    {"OSPREY", -4704, error::CoverOpen},
+};
+
+int CommonError(const std::string& scanner, int error) {
+    const auto known = std::ranges::find_if(
+        ownErrors, [&](const auto& row) { return row.scanner == scanner && row.own == error; });
+    return known == std::end(ownErrors) ? error : known->common;
+}
+
 // 0 for errors that share the number of "Scanner failed.".
 int EngineNumber(int error) {
     const auto known = std::ranges::find(knownErrors, error, [](const auto& row) { return row.error; });
@@ -214,7 +232,7 @@ std::vector<std::string> CScanSession::GetChoiceTexts(int tag) const {
 // --- Errors ---
 
 CWkException CScanSession::Failure(ResultWord result, const std::string& context) const {
-    const int number = ErrorNumber(result);
+    const int number = CommonError(scannerName_, ErrorNumber(result));
     if (number == error::NoAspi) return CWkException(TEXT_NO_ASPI);
     char words[180] = "";
     LW1_GetErrorText(0, HasScanner() ? &driver_.record : nullptr, result, words, sizeof(words));

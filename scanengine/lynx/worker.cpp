@@ -135,7 +135,7 @@ ComPtr<IWkPage> CScanWorker::ScanAndWait(const ScanOrder& order, const std::stri
         });
         try {
             const ComPtr<IWkPage> object = PageClass().Make(page);
-            lastPage_.Remember(object, page.endsSheet);
+            lastPage_.Remember(object, page);
             return object;
         } catch (...) {
             DeleteFile(page.fileName.c_str());  // it is scanned again
@@ -173,8 +173,9 @@ void CScanWorker::Prepare(const ScanOrder& order, const std::string& folder) {
     const bool isMissing = attributes == INVALID_FILE_ATTRIBUTES && GetLastError() != ERROR_ACCESS_DENIED;
     if (isMissing || !(attributes & FILE_ATTRIBUTE_DIRECTORY))
         throw CWkException(TEXT_NO_FOLDER, ShownPath(folder));
-    if (std::exchange(clearedFolder_, folder) != folder) ClearLeftovers(folder);
-    if (!CanWriteInto(folder)) session_->CheckResult(error::WriteFailed, ShownPath(folder));
+    const auto now = TryToWriteInto(folder);
+    if (!now) session_->CheckResult(error::WriteFailed, ShownPath(folder));
+    if (std::exchange(clearedFolder_, folder) != folder) ClearLeftovers(folder, *now);
     session_->NeedScanner();
     if (isBrokenOff_.exchange(false)) session_->Abandon();
     session_->UsePaper(order.paper);
@@ -235,8 +236,8 @@ void CScanWorker::HandOver(Delivery& delivery, const std::vector<ScannedPage>& p
     }
     delivery.hasPages |= !pages.empty();
     for (std::size_t page = pages.size(); page-- > 0;) {
-        const auto fire = [this, object = objects[page], endsSheet = pages[page].endsSheet] {
-            lastPage_.Remember(object, endsSheet);
+        const auto fire = [this, object = objects[page], page = pages[page]] {
+            lastPage_.Remember(object, page);
             listeners_.Fire(PageReady, {object});
         };
         Tell(fire, true);

@@ -74,7 +74,7 @@ class Batch {
 
     IWkEngine& engine_;
     const Options& options_;
-    PageFiles files_{options_.folder.empty() ? "." : options_.folder};
+    PageFiles files_{options_.folder.value_or(".")};
     int pages_ = 0;
     bool hasFailed_ = false;
     bool hasEnded_ = false;
@@ -140,7 +140,7 @@ ExitCode Run(const Options& options) {
     Choose(*engine, "PAPERSIZE", "PAPERSIZES", options.size);
     if (options.hasWindow) {
         const auto connect = [&] { return engine ? std::exchange(engine, {}) : CreateEngine(); };
-        ScanWindow(connect, options.folder).Show();
+        ScanWindow(connect, options.folder.value_or("")).Show();
         return Done;
     }
     Check(engine->put_SinglePage(options.isSinglePage ? VARIANT_TRUE : VARIANT_FALSE));

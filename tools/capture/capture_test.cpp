@@ -58,6 +58,7 @@ TEST(Capture, SaysWhatIsWrong) {
         {"capture --colour", 2, "There is no option \"--colour\""},
         {"capture --folder", 2, "The option \"--folder\" needs a value"},
         {"capture --folder /proc/pages", 1, "can't be created"},
+        {"capture --folder ''", 1, "can't be created"},
         {"SCANNING_ROOT=/proc/none capture", 1, "can't be created"},
         {"SCANNING_ROOT=/proc/none first_scan", 1, "not installed"},
         {"capture --source Tray", 1, "It has:\n  Feeder\n  Flatbed\n"},

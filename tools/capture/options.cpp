@@ -9,7 +9,7 @@
 Options ReadOptions(const std::vector<std::string>& arguments) try {
     Options options;
     const CommandOption rows[] = {
-        {"--folder", &options.folder},
+        {"--folder", [&](const std::string& name) { return options.folder = name, true; }},
         {"--source", &options.source},
         {"--size", &options.size},
         {"--single", &options.isSinglePage},
@@ -19,8 +19,8 @@ Options ReadOptions(const std::vector<std::string>& arguments) try {
         {"--help", &options.wantsHelp},
     };
     ReadCommandLine(arguments, rows);
-    if (options.folder.starts_with("~/"))
-        options.folder = TypedPath(options.folder);  // menu entries know no home
+    if (options.folder && options.folder->starts_with("~/"))
+        options.folder = TypedPath(*options.folder);  // menu entries know no home
     return options;
 } catch (const WrongOption& error) {
     const bool isKnown = error.fault == WrongOption::LacksValue;

@@ -5,7 +5,7 @@
 #include <vector>
 
 struct Options {
-    std::string folder;
+    std::optional<std::string> folder;  // a name that is empty is a mistake, and not the current folder
     std::string source;  // of the paper, by its name
     std::string size;
     bool isSinglePage = false;

@@ -14,8 +14,10 @@
 // ImprintSettings, CountsAnew, Mirror (kit/driver/stack_test.cpp). Everything else goes to the simulated scanner
 // (sim/README.md); without a Product there is none.
 //
-// The computer may have a root folder of its own (SCANNING_ROOT). Without one it is the user's: what he has set a scanner of
-// that model to stays.
+// The computer may have a root folder of its own (SCANNING_ROOT). Without one it is the user's: the paper size that he has set a
+// scanner of that model to stays.
+#include <unistd.h>
+
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
@@ -149,8 +151,8 @@ void ChooseModel(const std::string& driver, const Sample& sample, bool isColour)
            {"Connection", connection == "Still Image" || connection == "Network" ? "" : connection}});
     const std::string settings = driver + "-" + model;
     const bool isKnown = std::ranges::count(ReadIniSections("setscan.ini"), settings) > 0;
-    if (isKnown && !std::getenv("SCANNING_ROOT")) return;
-    Write("setscan.ini", settings, {{"PageSize", "Letter - 8.5 x 11 in"}});
+    if (!isKnown || std::getenv("SCANNING_ROOT"))
+        Write("setscan.ini", settings, {{"PageSize", "Letter - 8.5 x 11 in"}});
     for (const std::string side : {"", "(1)", "(-1)"}) {  // some drivers have both in one, others apart
         Write("setscan.ini", settings,
               {{"SamplesPerPixel" + side, isColour ? "3" : "1"},
@@ -226,6 +228,10 @@ int main(int count, char** arguments) {
         const std::string program =
             isSample ? TryOut(names.size() == 2 ? names[1] : AnyDriver(), isColour, changes)
                      : ShowImages(kind);
+        if (isatty(STDOUT_FILENO))
+            std::fputs("A simulated scanner is connected and chosen. Press \"Scan\" in \"Scan documents\", or start in this "
+                       "program's folder:\n\n",
+                       stderr);
         std::puts(program.c_str());
         return 0;
     } catch (const std::invalid_argument& error) {
