@@ -2,6 +2,7 @@
 #pragma once
 
 #include <map>
+#include <optional>
 #include <set>
 #include <string>
 
@@ -12,10 +13,15 @@
 
 namespace installer {
 
+struct FileAccess {
+    unsigned owner, group, rights;  // as chown and chmod have them
+};
+
 struct ContentFile {
     std::string digest;
     bool isProgram = false;
     bool isPrivate = false;  // for whom it was before, or its user alone, even in a product for all users
+    std::optional<FileAccess> source{};  // of a private file whose content it has: whoever can read that one
 };
 
 struct IniPlace {

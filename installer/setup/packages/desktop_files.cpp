@@ -106,7 +106,7 @@ static bool Holds(const std::string& folder, const char* pattern) {
 
 // The lists are as readable as their folder, whatever the user's umask, and nobody else changes what opens files.
 static void Refresh(const char* tool, const std::string& folder) {
-    const mode_t mask = umask(022 | (~RightsOf(LinuxPath(folder)) & 0777));
+    const mode_t mask = umask(022 | (~AccessOf(LinuxPath(folder)).rights & 0777));
     ShellExecuteWait(tool, QuoteArgument(LinuxPath(folder)), false, true);
     umask(mask);
 }

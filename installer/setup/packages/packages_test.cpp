@@ -558,6 +558,24 @@ TEST_F(PackageTest, RootWorksInTheFoldersThatHeHasLookedAt) {
     EXPECT_FALSE(fs::exists(elsewhere + "/new"));
 }
 
+// It may have been put there to get the content.
+TEST_F(PackageTest, ACopyOfAPrivateFileGoesToNobodyWhoHasAFileOfThatName) {
+    if (geteuid() != 0) GTEST_SKIP() << "only root";
+    const std::string source = LinuxPath("C:\\Apps\\other.txt"), copy = LinuxPath(folder) + "/own/other.txt";
+    for (const uid_t owner : {0, 65534}) {
+        WriteWholeFile(copy, "theirs");
+        fs::last_write_time(copy, fs::last_write_time(source) - std::chrono::hours(1));
+        ASSERT_EQ(chown(copy.c_str(), 65534, 65534) + chmod(copy.c_str(), 0644), 0);
+        ASSERT_EQ(chown(source.c_str(), owner, owner) + chmod(source.c_str(), 0600), 0);
+        ASSERT_EQ(Run(), "COMPLETE") << lastError;
+        struct stat file;
+        ASSERT_EQ(stat(copy.c_str(), &file), 0);
+        EXPECT_EQ(file.st_uid, owner);
+        EXPECT_EQ(file.st_mode & 0777, 0600u);
+        EXPECT_EQ(Content(copy), "somebody's own");
+    }
+}
+
 TEST_F(PackageTest, WhatRootTakesBackNobodyKeeps) {
     if (geteuid() != 0) GTEST_SKIP() << "only root can install for all";
     const std::string registry = RootFolder() + "/scanning";

@@ -82,7 +82,7 @@ class Planner {
             file.digest.empty()
                 ? !FileExists(path)
                 : DigestOfFile(path) == file.digest &&
-                      RightsFor(place, file, wanted_.isForAll) == RightsOf(place) &&
+                      RightsFor(place, file, wanted_.isForAll) == AccessOf(place).rights &&
                       (!file.isProgram || IsSafeForPrograms(path));  // else it has a wrong owner
         if (isSo) {
             changes_.files.erase(path);
@@ -150,8 +150,10 @@ class Planner {
             const std::string digest = DigestOfFile(held.Place());
             if (digest.empty()) throw Failure(Message::CannotRead, source);
             sources_.files[digest] = source;
-            const unsigned rights = RightsOf(held.Place());
-            Put(target, {digest, (rights & 0100) != 0, (rights & 0004) == 0});
+            const FileAccess access = AccessOf(held.Place());
+            ContentFile file{digest, (access.rights & 0100) != 0, (access.rights & 0004) == 0};
+            if (file.isPrivate) file.source = access;
+            Put(target, file);
             if (copy.isMove && !IsShared(&InstalledProduct::files, source)) Put(source, {});
         }
     }
@@ -172,6 +174,7 @@ class Planner {
         struct Settings {
             std::string path;
             FileText file;
+            std::optional<FileAccess> source;
             IniFile values{file.text};
         };
         std::map<std::string, Settings, LessNoCase>
@@ -179,8 +182,12 @@ class Planner {
         const auto open = [&](const std::string& path) -> IniFile& {
             const std::string behind = FileBehind(path);
             auto known = files.find(behind);
-            if (known == files.end())
-                known = files.emplace(behind, Settings{path, FileText(ContentToBe(path))}).first;
+            if (known == files.end()) {
+                const HeldPath held(LinuxPath(path));
+                const std::string& place = held.Place();
+                const auto source = FileExists(place) ? std::optional(AccessOf(place)) : std::nullopt;
+                known = files.emplace(behind, Settings{path, FileText(ContentToBe(path, place)), source}).first;
+            }
             return known->second.values;
         };
         const auto behind = [](const IniPlace& place) {
@@ -211,15 +218,15 @@ class Planner {
         }
         for (auto& [name, settings] : files) {
             settings.file.text = settings.values.Text();
-            PutText(settings.path, settings.file);
+            PutText(settings.path, settings.file, settings.source);
         }
     }
 
-    std::string ContentToBe(const std::string& path) const {
+    std::string ContentToBe(const std::string& path, const std::string& place) const {
         const auto change = changes_.files.find(path);
         if (change == changes_.files.end()) {
-            auto text = ReadWholeFile(HeldPath(LinuxPath(path)).Place());
-            if (!text && FileExists(path)) throw Failure(Message::CannotRead, path);
+            auto text = ReadWholeFile(place);
+            if (!text && FileExists(place)) throw Failure(Message::CannotRead, path);
             return text.value_or("");
         }
         std::string content;
@@ -230,13 +237,13 @@ class Planner {
     }
 
     // A settings file in which nothing is left goes away.
-    void PutText(const std::string& path, const FileText& file) {
+    void PutText(const std::string& path, const FileText& file, const std::optional<FileAccess>& source) {
         if (TrimBlanks(file.text).empty()) return Put(path, {.digest = "", .isPrivate = true});
         const auto bytes = file.Bytes();
         if (!bytes) throw Failure(Message::LettersMissing, path);
         const std::string digest = DigestOf(*bytes);
         sources_.texts[digest] = *bytes;
-        Put(path, {digest, false, FileExists(path)});
+        Put(path, {digest, false, source.has_value(), source});
     }
 
     void PlanValues() {

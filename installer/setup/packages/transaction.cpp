@@ -46,15 +46,13 @@ std::string FinishJournal() {
 // What is to come to `place`, on the disk, not just on its way there, when this comes back. `path` is the file that this is
 // about.
 void WriteNew(const std::string& place, const std::string& path, std::string_view content,
-              unsigned rights = 0600, bool keepsOwner = false) {
+              unsigned rights = 0600, const std::optional<FileAccess>& owner = {}) {
     const std::string file = place + newMark;
     unlink(file.c_str());  // an earlier try, or what somebody else has put there to be written into
     const int number = open(file.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
-    struct stat before;
-    const bool isOthers =
-        number >= 0 && keepsOwner && stat(place.c_str(), &before) == 0 && before.st_uid != geteuid();
-    const bool isGiven = isOthers && fchown(number, before.st_uid, before.st_gid) == 0;
-    if (number >= 0) fchmod(number, isOthers && !isGiven ? rights | 0600 : rights);
+    if (number >= 0 && owner && owner->owner != geteuid())
+        static_cast<void>(!fchown(number, owner->owner, owner->group));  // only root can
+    if (number >= 0) fchmod(number, rights);
     const Stream stream(number < 0 ? nullptr : fdopen(number, "wb"));
     const bool isWritten = stream &&
                            std::fwrite(content.data(), 1, content.size(), stream.get()) == content.size() &&
@@ -202,13 +200,15 @@ void MendBrokenRun(HeldFolders folders) {
     RemoveEmptyFolder(LinuxPath(InstallerFolder()));
 }
 
-unsigned RightsOf(const std::string& place) {
+FileAccess AccessOf(const std::string& place) {
     struct stat file;
-    return stat(place.c_str(), &file) == 0 ? file.st_mode & 0777 : 0;
+    return stat(place.c_str(), &file) == 0 ? FileAccess{file.st_uid, file.st_gid, file.st_mode & 0777}
+                                           : FileAccess{geteuid(), getegid(), 0};
 }
 
 unsigned RightsFor(const std::string& place, const ContentFile& file, bool isForAll) {
-    unsigned rights = isForAll && !file.isPrivate ? 0644 : RightsOf(place) | 0600;
+    const FileAccess before = file.source ? *file.source : AccessOf(place);
+    unsigned rights = isForAll && !file.isPrivate ? 0644 : before.rights | 0600;
     if (file.isProgram && !file.isPrivate) rights &= 0755;  // nobody else changes programs
     return file.isProgram ? rights | (rights & 0444) >> 2 : rights;
 }
@@ -327,6 +327,13 @@ void Transaction::WriteJournal(const std::set<std::string, LessNoCase>& newFolde
     fs::rename(UndoJournal() + newMark, UndoJournal());
 }
 
+// Whose the file is that has the name now, unless somebody has put it there to get another one's content.
+static std::optional<FileAccess> OwnerToBe(const std::string& place, const ContentFile& file) {
+    const FileAccess present = AccessOf(place);
+    const bool isKept = file.isPrivate && (!file.source || file.source->owner == present.owner);
+    return isKept ? std::optional(present) : std::nullopt;
+}
+
 void Transaction::WriteNewFiles(const ContentSources& sources, const Step& step) {
     std::multimap<std::string, const File*> places;
     std::map<std::string, std::string> wanted;
@@ -341,7 +348,7 @@ void Transaction::WriteNewFiles(const ContentSources& sources, const Step& step)
             const File& file = *each->second;
             step(SystemPath(file.place));
             const unsigned rights = RightsFor(file.held, file.content, changes_.isForAll);
-            WriteNew(file.held, file.place, content, rights, file.content.isPrivate);
+            WriteNew(file.held, file.place, content, rights, OwnerToBe(file.held, file.content));
         }
     });
 }

@@ -48,8 +48,8 @@ struct ContentSources {
     void Read(std::map<std::string, std::string> wanted, const Take& take) const;
 };
 
-// What a file may be used for and by whom, as chmod has it: now (0: there is none), and once it is changed.
-unsigned RightsOf(const std::string& place);
+// What a file may be used for and by whom: now (one that isn't there is ours, and without rights), and once it is changed.
+FileAccess AccessOf(const std::string& place);
 unsigned RightsFor(const std::string& place, const ContentFile& file, bool isForAll);
 
 // Folders and keys that aren't there yet, from the top down.
