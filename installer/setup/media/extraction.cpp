@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <functional>
 #include <map>
+#include <set>
 #include <utility>
 
 #include "installer/script/files.h"
@@ -29,14 +30,24 @@ namespace {
 
 struct Stopped {};
 
-// Two names that only this machine tells apart, as "LICENSE" and "license/".
-bool HaveTwins(const std::vector<ArchiveEntry>& entries) {
-    std::map<std::string, std::string, LessNoCase> known;
+using Names = std::set<std::string, LessNoCase>;
+
+// Files that only this machine tells apart from another file or a folder, as "LICENSE" and "license/".
+Names FindTwins(const std::vector<ArchiveEntry>& entries) {
+    Names folders, twins;
     for (const ArchiveEntry& entry : entries) {
-        for (fs::path path = entry.name; !path.empty(); path = path.parent_path())
-            if (known.emplace(path, path).first->second != path) return true;
+        const fs::path path = entry.name;
+        const bool isBare = entry.isFolder && path.has_filename();  // without a slash at its end
+        for (fs::path folder = isBare ? path : path.parent_path(); !folder.empty(); folder = folder.parent_path())
+            folders.insert(folder);
     }
-    return false;
+    std::map<std::string, std::string, LessNoCase> files;
+    for (const ArchiveEntry& entry : entries) {
+        const std::string& name = entry.name;
+        if (entry.isFolder) continue;
+        if (files.emplace(name, name).first->second != name || folders.contains(name)) twins.insert(name);
+    }
+    return twins;
 }
 
 class Extractor {
@@ -46,7 +57,7 @@ class Extractor {
     void Run() {
         const std::vector<ArchiveEntry> entries = ListArchive(job_.archive, job_.password);
         for (const ArchiveEntry& entry : entries) total_ += entry.size;
-        hasTwins_ = HaveTwins(entries);
+        twins_ = FindTwins(entries);
         MakeFolder(top_);
         try {
             ExtractAll();
@@ -58,8 +69,14 @@ class Extractor {
   private:
     // On this machine. What is there already may be written in other letter case.
     fs::path PlaceOf(const fs::path& name) const {
-        const fs::path inside = job_.keepPaths ? name : name.filename();
-        return hasTwins_ ? top_ / inside : fs::path(LinuxPath(AddBackslash(job_.folder) + inside.string()));
+        fs::path inside, place = top_;
+        for (const fs::path& part : job_.keepPaths ? name : name.filename()) {
+            if (part.empty()) continue;
+            inside /= part;
+            place = twins_.contains(inside.string()) ? place / part
+                                            : fs::path(LinuxPath(place.string() + "\\" + part.string()));
+        }
+        return place;
     }
 
     void MakeFolder(const fs::path& folder) const {
@@ -127,7 +144,7 @@ class Extractor {
         const HeldPath held(path, HeldPath::ItsName);
         const std::string& place = held.Place();
         if (FileExists(place)) {
-            if (hasTwins_ && LinuxPath(place) != place)
+            if (twins_.contains(entry.name) && LinuxPath(place) != place)
                 throw std::runtime_error("\"" + entry.name +
                                          "\" differs from another file in letter case alone.");
             if (!job_.overwrites) return;
@@ -168,7 +185,7 @@ class Extractor {
 
     const Extraction& job_;
     const fs::path top_;
-    bool hasTwins_ = false;
+    Names twins_;
     std::int64_t total_ = 0;
     std::int64_t done_ = 0;
 };

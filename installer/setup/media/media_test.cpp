@@ -79,7 +79,8 @@ TEST(Extraction, TakesWhatArchivesOfThisSystemAndOthersHold) {
         "' && mkdir man license && echo a > man/File::Spec.3pm && ln man/File::Spec.3pm b && "
         "ln -s b link && ln -P link same && "
         "echo c > $(printf 'Gr\\366\\337e.txt') && echo d > LICENSE && echo e > license/e && "
-        "tar cf ../odd.tar man b link same *.txt && tar cf ../twins.tar LICENSE license";
+        "mkdir Data data && echo f > Data/f && echo g > data/g && "
+        "tar cf ../odd.tar man b link same *.txt && tar cf ../twins.tar LICENSE license Data data";
     ASSERT_EQ(std::system(command.c_str()), 0);
     EXPECT_EQ(ExtractSetupArchive({.archive = "C:\\odd.tar", .folder = "C:\\even"}), "");
     const std::string even = LinuxPath("C:\\even");
@@ -91,6 +92,7 @@ TEST(Extraction, TakesWhatArchivesOfThisSystemAndOthersHold) {
         std::filesystem::temp_directory_path() / ("twins=" + std::to_string(getpid()));
     EXPECT_EQ(ExtractSetupArchive({.archive = "C:\\twins.tar", .folder = outside}), "");
     EXPECT_EQ(Content(outside / "LICENSE") + Content(outside / "license/e"), "d\ne\n");
+    EXPECT_EQ(Content(outside / "Data/f") + Content(outside / "Data/g"), "f\ng\n") << "one folder";
     std::filesystem::remove_all(outside);
     EXPECT_THAT(ExtractSetupArchive({.archive = "C:\\twins.tar", .folder = "C:\\twins"}),
                 HasSubstr("license"))
