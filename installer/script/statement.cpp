@@ -3,8 +3,10 @@
 #include <sys/stat.h>
 
 #include "installer/script/files.h"
+#include "installer/script/machine.h"
 #include "installer/script/texts.h"
 #include "platform/system/errors.h"
+#include "platform/system/security.h"
 
 namespace installer {
 
@@ -54,15 +56,19 @@ OthersUse Call::OthersUseOf(const std::string& path) const {
     return {.canRead = variables.IsTrue("ALLUSERS"), .cantWrite = isProducts};
 }
 
-static uid_t OwnerOf(const std::string& path) {
+// Disks of other systems show all files as one account's, and open to all. Who can reach the setup there can change it, too.
+static bool LieOnOpenDisk(const struct stat& setup, const std::string& place) {
     struct stat file {};
-    return stat(LinuxPath(path).c_str(), &file) == 0 ? file.st_uid : 0;
+    return setup.st_uid != 0 && setup.st_mode & S_IWOTH && stat(place.c_str(), &file) == 0 &&
+           file.st_dev == setup.st_dev && file.st_uid == setup.st_uid;
 }
 
 void Call::RefuseStartOfForeign(const std::string& file) const {
-    if (IsSafeForPrograms(file)) return;
-    const uid_t source = OwnerOf(engine.setup.selfExtractor);
-    if (source == 0 || source != OwnerOf(file))
+    if (!IsAdministrator()) return;
+    const std::string place = LinuxPath(NearestThere(file));
+    struct stat setup {};
+    const bool isKnown = stat(LinuxPath(engine.setup.selfExtractor).c_str(), &setup) == 0;
+    if (!NobodyElseCanWrite(place, isKnown ? setup.st_uid : 0) && !(isKnown && LieOnOpenDisk(setup, place)))
         throw StatementError("Root doesn't start \"" + file + "\", which others can change.");
 }
 

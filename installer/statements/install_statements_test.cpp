@@ -553,6 +553,8 @@ TEST(InstallStatements, ProgramsComeFromWhereOnlyRootCanPutThem) {
     const uid_t user = 1234;
     ASSERT_EQ(chown((folder + "/own").c_str(), user, user), 0);
     EXPECT_EQ(run(folder + "/own", 0), "-1");
+    EXPECT_EQ(run(folder + "/own", user), "-1") << "others could exchange it";
+    ASSERT_EQ(chown(folder.c_str(), user, user) + chmod(folder.c_str(), 0755), 0);
     EXPECT_EQ(run(folder + "/own", user), "7") << "beside his setup";
 }
 

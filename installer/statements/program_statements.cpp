@@ -25,9 +25,11 @@ static std::string WithFolder(const Call& call, const std::string& name) {
     return isOwn ? own : name;
 }
 
+// Where they could put one in a moment, too.
 static void RefuseProgramOfOthers(const Call& call, const std::string& program) {
-    const std::string file = FolderOf(program).empty() ? "" : FindProgram(program);
-    if (!file.empty() && !IsDocument(program)) call.RefuseStartOfForeign(file);
+    if (FolderOf(program).empty() || IsWebAddress(program)) return;
+    call.RefuseStartOfForeign(program);
+    if (const std::string file = FindProgram(program); !file.empty()) call.RefuseStartOfForeign(file);
 }
 
 static void RunProgram(Call& call) {
@@ -35,11 +37,15 @@ static void RunProgram(Call& call) {
     const std::string parameters = call.Text(3);
     const bool shown = !call.IsTrue(2);
     const bool wait = call.IsTrue(4);
+    const bool isDocument = !FolderOf(program).empty() && IsDocument(program);
     call.Store(5, "-1");
-    RefuseProgramOfOthers(call, program);
+    if (!isDocument) RefuseProgramOfOthers(call, program);
     call.engine.ShowProgress();
     const int exitCode = call.RunWorker<int>(
-        [&](std::stop_token) { return ShellExecuteWait(program, parameters, shown, wait); },
+        [&](std::stop_token) {
+            if (isDocument) return OpenDocument(program) ? 0 : -1;
+            return ShellExecuteWait(program, parameters, shown, wait);
+        },
         WorkEnds::ByItself);
     call.Store(5, std::to_string(exitCode));
     if (exitCode == -1) return call.Fail("\"" + program + "\" can't be started.");

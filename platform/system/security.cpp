@@ -48,15 +48,16 @@ bool IsUserInGroup(DWORD group) {
     return group == GROUP_USERS;
 }
 
-bool NobodyElseCanWrite(const std::string& linuxPath) {
+bool NobodyElseCanWrite(const std::string& linuxPath, unsigned friendly) {
     std::error_code error;
     fs::path path = fs::absolute(linuxPath, error);
     if (error || !fs::exists(path, error)) return false;  // nor does a link lead round in circles
     for (bool isInside = false;; isInside = true, path = path.parent_path()) {
         struct stat file {};
-        if (lstat(path.c_str(), &file) != 0 || (file.st_uid != 0 && file.st_uid != geteuid())) return false;
+        if (lstat(path.c_str(), &file) != 0) return false;
+        if (file.st_uid != 0 && file.st_uid != geteuid() && file.st_uid != friendly) return false;
         if (S_ISLNK(file.st_mode)) {
-            if (!NobodyElseCanWrite(path.parent_path() / fs::read_symlink(path, error))) return false;
+            if (!NobodyElseCanWrite(path.parent_path() / fs::read_symlink(path, error), friendly)) return false;
         } else if (file.st_mode & (S_IWGRP | S_IWOTH) && !(isInside && file.st_mode & S_ISVTX)) {
             return false;  // what is ours in a folder like /tmp, others can't replace
         }

@@ -12,8 +12,8 @@ inline constexpr DWORD GROUP_POWER_USERS = 547;
 // Administrators are root and the members of this machine's groups "sudo" and "wheel"; everybody is a user.
 bool IsUserInGroup(DWORD group);
 // What this user may trust: a file or folder that is there and his alone or root's, with all folders and links on the way
-// to it.
-bool NobodyElseCanWrite(const std::string& linuxPath);
+// to it. `friendly` is one more account that he trusts.
+bool NobodyElseCanWrite(const std::string& linuxPath, unsigned friendly = 0);
 
 // Root may run programs as any user, and needs no password for it. Others stay who they are: for another user they get
 // ERROR_PRIVILEGE_NOT_HELD. Without a folder a program begins at the user's home.

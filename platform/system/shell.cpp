@@ -111,6 +111,10 @@ std::string FolderPath(int number) {
 
 }  // namespace
 
+BOOL OpenDocument(const std::string& file) {
+    return OpenWithDesktop(LinuxPath(file));
+}
+
 BOOL ShellExecuteEx(SHELLEXECUTEINFO* info) {
     info->hProcess = 0;
     info->hInstApp = 0;
@@ -118,7 +122,7 @@ BOOL ShellExecuteEx(SHELLEXECUTEINFO* info) {
     if (file.empty()) return Fail(ERROR_FILE_NOT_FOUND);
     if (IsWebAddress(file)) return OpenWithDesktop(file);
     const bool isCommand = file.find_first_of("\\/:") == file.npos && !FindProgram(file).empty();
-    if (!isCommand && IsDocument(file)) return OpenWithDesktop(LinuxPath(file));
+    if (!isCommand && IsDocument(file)) return OpenDocument(file);
 
     std::string commandLine = JoinCommandLine({file});
     if (info->lpParameters && *info->lpParameters) commandLine += std::string(" ") + info->lpParameters;

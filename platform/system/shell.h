@@ -27,6 +27,8 @@ struct SHELLEXECUTEINFO {
 // written may bring any, and files that are no programs, or folders.
 bool IsWebAddress(std::string_view file);
 bool IsDocument(const std::string& file);
+// That program opens it, whatever it has become since somebody has asked.
+BOOL OpenDocument(const std::string& file);
 
 // Programs are started; links (http:, https:, mailto:) and documents go to the desktop's own opener. With
 // SCANNING_OPENED set to a file name, links and documents are written there, one a line, in place of being
