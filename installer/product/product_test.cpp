@@ -299,6 +299,17 @@ struct Clicker {
         GetWindowText(window, text, sizeof text);
         return text;
     }
+    // On the next page that has no keys to press yet; the button may have any of these texts.
+    void presses(const std::vector<UINT>& keys, const Texts& buttons) {
+        user.onDialog([=](HWND page) {
+            for (const UINT key : keys) PressKey(GetFocus(), key);
+            for (const std::string& button : buttons) {
+                HWND control = GetWindow(page, GW_CHILD);
+                while (control && TextOf(control) != button) control = GetWindow(control, GW_HWNDNEXT);
+                if (control) ClickControl(control);
+            }
+        });
+    }
     ModalScript user;
     std::vector<std::string> steps;
     int waysBack = 0;
@@ -326,6 +337,14 @@ TEST(Product, IsInstalledAndRemovedPageByPage) {
         EXPECT_EQ(RunSetup("C:\\media\\setup", {"RUNAPP=FALSE"}), 0);
         EXPECT_THAT(changes.steps, ElementsAre(next, next, install, finish));
         EXPECT_EQ(changes.waysBack, 2) << "from the components to what else could be done";
+
+        Clicker repairs(language, false);
+        repairs.presses({}, {next});
+        repairs.presses({VK_DOWN, VK_SPACE}, {"&Back", "&Zurück"});
+        repairs.presses({}, {"&Repair", "&Reparieren", next});
+        EXPECT_EQ(RunSetup("C:\\media\\setup", {"RUNAPP=FALSE"}), 0);
+        EXPECT_THAT(repairs.steps, ElementsAre(finish));
+        EXPECT_TRUE(FileExists(FolderOf(installed) + "curlew.qxn")) << "unticked, but not to be changed";
 
         Clicker removes(language);
         EXPECT_EQ(RunSetup("C:\\media\\setup", {}), 0);
