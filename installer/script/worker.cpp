@@ -33,11 +33,27 @@ bool Progress::IsCancelled() const {
     return cancelled_ || isInterrupted;
 }
 
-void Progress::SetAsking(bool asks) {
-    asks_ = asks;
+bool Progress::SetAsking(bool asks) {
+    const std::lock_guard guard(lock_);
+    if (!isFinal_) asks_ = asks;
+    return !isFinal_;
 }
 void Progress::WaitForAnswer() const {
     while (asks_ && !isInterrupted) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+}
+
+bool Progress::BeginLastSteps() {
+    for (;;) {
+        WaitForAnswer();
+        const std::lock_guard guard(lock_);
+        if (asks_ && !isInterrupted) continue;
+        isFinal_ = !cancelled_ && !isInterrupted;
+        return isFinal_;
+    }
+}
+void Progress::EndLastSteps() {
+    const std::lock_guard guard(lock_);
+    isFinal_ = false;
 }
 
 void RunWorker(Wizard& wizard, Progress& progress, WorkEnds ends,

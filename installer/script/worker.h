@@ -32,8 +32,11 @@ class Progress {
     bool IsCancelled() const;
     // While the user is asked whether to cancel, work that can still be undone waits for the answer, or for the end of
     // the process.
-    void SetAsking(bool asks);
+    bool SetAsking(bool asks);  // false: there is nothing to be asked any more
     void WaitForAnswer() const;
+    // From here on the work can't be undone, unless the user has cancelled before: false then.
+    bool BeginLastSteps();
+    void EndLastSteps();
     // The process is asked to end: all that can be cancelled is, until its end.
     static inline std::atomic<bool> isInterrupted = false;
 
@@ -42,6 +45,7 @@ class Progress {
     Values values_;
     bool cancelled_ = false;
     std::atomic<bool> asks_ = false;
+    bool isFinal_ = false;
 };
 
 // A cancel holds until the next page. What tidies up behind it has to run to its end.

@@ -162,7 +162,7 @@ class Run {
         messages_.StartAction(run_.remove ? "Removing files and settings" : "Putting all in its place",
                               static_cast<std::int64_t>(changes_.files.size()));
         transaction.Apply([&](const std::string& path) { messages_.Step(path); });
-        messages_.EndOnCancel();
+        messages_.BeginLastSteps();
         std::set<std::string, LessNoCase> folders;
         for (const auto& [path, file] : changes_.files) folders.insert(FolderOf(path));
         RefreshDesktopLists(folders, old_.folders);
@@ -289,6 +289,7 @@ PackageOutcome SetupPackages::RunMsiInstall(const PackageRun& run, PackageError&
         messages.Tell(RunMessage::Error, fault.what());
         messages.Ask(Message::Error, text);
     }
+    progress_.EndLastSteps();
     messages.Tell(RunMessage::Terminate, InWords(outcome));
     return outcome;
 }

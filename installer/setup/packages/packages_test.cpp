@@ -851,6 +851,24 @@ TEST_F(PackageTest, WaitsForTheAnswerBeforeItsEnd) {
     EXPECT_EQ(ProductState(), -1);
 }
 
+TEST_F(PackageTest, NobodyIsAskedWhetherToCancelWhatStays) {
+    const std::string tools = RootFolder() + "/tools", tool = tools + "/update-desktop-database";
+    WriteWholeFile(tool, "#!/bin/sh\ntouch '" + tools + "/runs'\nsleep 0.2\n");
+    fs::permissions(tool, fs::perms::owner_all);
+    const std::string path = getenv("PATH");
+    setenv("PATH", (tools + ":" + path).c_str(), 1);
+    bool isAsked = true;
+    std::jthread user([&](const std::stop_token& end) {
+        while (!fs::exists(tools + "/runs") && !end.stop_requested()) std::this_thread::yield();
+        isAsked = progress.SetAsking(true);
+    });
+    EXPECT_EQ(Run(), "COMPLETE") << lastError;
+    user.request_stop();
+    user.join();
+    EXPECT_FALSE(isAsked);
+    setenv("PATH", path.c_str(), 1);
+}
+
 TEST_F(PackageTest, ALogOutDoesntWaitForTheAnswer) {
     progress.SetAsking(true);
     std::jthread machine([] {

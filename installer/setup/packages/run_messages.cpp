@@ -37,6 +37,10 @@ void RunMessages::EndOnCancel() const {
     if (stop_.stop_requested() || progress_.IsCancelled()) throw RunCancelled();
 }
 
+void RunMessages::BeginLastSteps() {
+    if (!progress_.BeginLastSteps() || stop_.stop_requested()) throw RunCancelled();
+}
+
 void RunMessages::Step(const std::string& file) {
     EndOnCancel();
     Tell(RunMessage::ActionData, file);

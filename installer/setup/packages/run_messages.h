@@ -25,10 +25,12 @@ class RunMessages {
     int AskWhether(const Failure& reason, Message question);  // IDYES, IDNO or 0
 
     void StartAction(const std::string& text, std::int64_t steps);
-    void Step(const std::string& file);
-    void EndOnCancel() const;  // as each step does: throws RunCancelled once the user has cancelled
+    void Step(const std::string& file);  // throws RunCancelled once the user has cancelled
+    void BeginLastSteps();               // the same for the last time: from now on nobody is asked whether to cancel
 
   private:
+    void EndOnCancel() const;
+
     const Messages& messages_;
     Progress& progress_;
     TraceLog& log_;

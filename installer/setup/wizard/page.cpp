@@ -246,7 +246,7 @@ PageAnswer Page::WaitForAnswer() {
 void Page::Cancel(PageControl& control) {
     if (!IsWindowVisible(form_.window)) return;  // pressed while it was giving way to the next one
     Progress& progress = engine.host.progress;
-    progress.SetAsking(true);
+    if (!progress.SetAsking(true)) return;
     const int answer =
         engine.host.wizard.ShowMessage(engine.WizardCaption(), engine.messages[Message::ReallyCancel],
                                        MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2);
