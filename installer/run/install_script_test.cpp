@@ -351,7 +351,9 @@ TEST(InstallScript, SpeaksTheChosenLanguage) {
         run.Execute({{"Define Component", {"Program", "TRUE", "The program"}},
                      {"Set Variable", {"GREETING", "Hello $TITLE$"}},
                      {"Set Variable", {"CHANGED", "New"}},
-                     {"Localization Variable", {"SHARED", "Bye"}}});
+                     {"Localization Variable", {"SHARED", "Bye"}},
+                     {"Get Component State", {title, "CHOSEN"}}});
+        EXPECT_EQ(run.Value("CHOSEN"), "TRUE") << title;
         EXPECT_EQ(run.Value("GREETING") + ", " + run.Value("CHANGED") + ", " + run.Value("SHARED"), expected);
         const Components& components = run.engine->components;
         EXPECT_EQ(components.All().at(components.IndexOfComponent("Program")).title, title);

@@ -33,6 +33,12 @@ int Components::IndexOfComponent(std::string_view name) const {
     return found == all.end() ? -1 : static_cast<int>(found - all.begin());
 }
 
+std::string Components::NameOf(const std::string& nameOrTitle) const {
+    const auto& all = lists_.components;
+    const auto found = std::ranges::find_if(all, [&](auto& each) { return EqualNoCase(each.title, nameOrTitle); });
+    return IndexOfComponent(nameOrTitle) >= 0 || found == all.end() ? nameOrTitle : found->name;
+}
+
 void Components::DefineComponent(const std::string& name, const std::string& description, bool selected,
                                  const std::string& title) {
     const std::string& shown = title.empty() ? name : title;

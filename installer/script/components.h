@@ -22,6 +22,7 @@ struct Component {
 class Components {
   public:
     int IndexOfComponent(std::string_view name) const;  // -1: none
+    std::string NameOf(const std::string& nameOrTitle) const;
     const std::vector<Component>& All() const { return lists_.components; }
 
     void DefineComponent(const std::string& name, const std::string& description, bool selected,

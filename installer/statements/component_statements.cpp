@@ -10,33 +10,38 @@ static void DefineComponent(Call& call) {
     call.engine.components.DefineComponent(name, call.Text(3), call.IsTrue(2), call.Text(1));
 }
 
+// Pages write into variables what they show, in the user's language.
+static std::string Named(const Call& call) {
+    return call.engine.components.NameOf(call.Text(1));
+}
+
 static void DeleteComponent(Call& call) {
-    call.engine.components.DeleteComponent(call.Text(1));
+    call.engine.components.DeleteComponent(Named(call));
 }
 static void SetComponentState(Call& call) {
-    call.engine.components.SetComponentState(call.Text(1), call.IsTrue(2));
+    call.engine.components.SetComponentState(Named(call), call.IsTrue(2));
 }
 static void SetComponentChoice(Call& call) {
-    call.engine.components.SetFixed(call.Text(1), !call.IsTrue(2));
+    call.engine.components.SetFixed(Named(call), !call.IsTrue(2));
 }
 static void SetComponentVisibility(Call& call) {
-    call.engine.components.SetHidden(call.Text(1), !call.IsTrue(2));
+    call.engine.components.SetHidden(Named(call), !call.IsTrue(2));
 }
 
 static void SetComponentSpace(Call& call) {
     Components& components = call.engine.components;
-    const std::string name = call.Text(1);
+    const std::string name = Named(call);
     const std::optional<std::int64_t> size = ParseNumber(call.Text(2));
     if (size && components.IndexOfComponent(name) >= 0) components.SetComponentSize(name, *size);
 }
 
 static void GetComponentState(Call& call) {
-    call.Store(2, BoolToText(call.engine.components.IsComponentSelected(call.Text(1))));
+    call.Store(2, BoolToText(call.engine.components.IsComponentSelected(Named(call))));
 }
 
 static void GetComponentSpace(Call& call) {
     const Components& components = call.engine.components;
-    const std::string name = call.Text(1);
+    const std::string name = Named(call);
     call.Store(2,
                std::to_string(name.empty() ? components.RequiredSpace() : components.GetComponentSize(name)));
 }
