@@ -466,7 +466,7 @@ TEST_F(Badger, PrintsOnDocuments) {
 
 TEST_F(Badger, LoadsFirmware) {
     testclock::SetSpeed(50);
-    for (const std::size_t size : {std::size_t{0}, std::size_t{20'000}, firmwareBytes}) {
+    for (const std::size_t size : {std::size_t{20'000}, firmwareBytes}) {
         std::string release(size, '\0');
         for (std::size_t i = 0; i < size; ++i) release[i] = static_cast<char>(i * 7 + i / 256);
         ASSERT_TRUE(WriteWholeFile("C:\\release.bin", release));
@@ -474,6 +474,11 @@ TEST_F(Badger, LoadsFirmware) {
         const Bytes loaded = scanner->Firmware();
         EXPECT_TRUE(std::string(loaded.begin(), loaded.end()) == release);
     }
+    const Bytes before = scanner->Firmware();
+    ASSERT_TRUE(
+        WriteWholeFile("C:\\release.bin", ""));  // of which the scanner would forget all that it can do
+    EXPECT_EQ(CALL(DvqUpdateFirmw)("C:\\release.bin"), FileProblem);
+    EXPECT_TRUE(scanner->Firmware() == before);
 }
 
 TEST_F(Badger, ShowsWhoTheScannerIs) {

@@ -11,7 +11,7 @@ void Korvel::UpdateFirmware(const char* file) {
     constexpr DWORD restart = 6000;
     if (!file || !*file || std::strlen(file) >= MAX_PATH) throw Failure{FileProblem};
     const auto release = ReadWholeFile(file);
-    if (!release || release->size() > firmwareBytes) throw Failure{FileProblem};
+    if (!release || release->empty() || release->size() > firmwareBytes) throw Failure{FileProblem};
 
     const Bytes bytes(reinterpret_cast<const std::uint8_t*>(release->data()), release->size());
     const std::string_view announcement = "NEW REL.";
