@@ -82,7 +82,19 @@ PixelRows Dib::Rows() const {
     return {pixels.data(), DibRowBytes(width, bits), width, lines, bits};
 }
 
+std::size_t PackedDibSize(const PixelRows& rows, bool withFileHeader) {
+    return (withFileHeader ? sizeof(BITMAPFILEHEADER) : 0) + sizeof(BITMAPINFOHEADER) +
+           ColourCount(rows.bits) * sizeof(RGBQUAD) +
+           DibRowBytes(rows.width, rows.bits) * static_cast<std::size_t>(rows.lines);
+}
+
 std::vector<std::uint8_t> PackDib(const PixelRows& rows, int dotsPerInch, bool withFileHeader) {
+    std::vector<std::uint8_t> bytes(PackedDibSize(rows, withFileHeader));
+    PackDib(rows, dotsPerInch, withFileHeader, bytes);
+    return bytes;
+}
+
+void PackDib(const PixelRows& rows, int dotsPerInch, bool withFileHeader, std::span<std::uint8_t> to) {
     const std::size_t rowBytes = DibRowBytes(rows.width, rows.bits), colours = ColourCount(rows.bits);
     const std::size_t imageSize = rowBytes * static_cast<std::size_t>(rows.lines);
     BITMAPINFOHEADER header;
@@ -93,23 +105,25 @@ std::vector<std::uint8_t> PackDib(const PixelRows& rows, int dotsPerInch, bool w
     header.biXPelsPerMeter = header.biYPelsPerMeter =
         static_cast<LONG>(std::lround(dotsPerInch * inchesPerMetre));
 
-    const std::size_t fileHeaderSize = withFileHeader ? sizeof(BITMAPFILEHEADER) : 0;
-    const std::size_t start = fileHeaderSize + sizeof header + colours * sizeof(RGBQUAD);
-    std::vector<std::uint8_t> bytes(start + imageSize);
-    std::uint8_t* at = bytes.data();
+    std::uint8_t* at = to.data();
     if (withFileHeader) {
         BITMAPFILEHEADER file;
-        file.bfSize = static_cast<DWORD>(bytes.size());
-        file.bfOffBits = static_cast<DWORD>(start);
+        file.bfSize = static_cast<DWORD>(to.size());
+        file.bfOffBits = static_cast<DWORD>(to.size() - imageSize);
         std::memcpy(at, &file, sizeof file);
         at += sizeof file;
     }
     std::memcpy(at, &header, sizeof header);
     at += sizeof header;
-    for (std::size_t i = 0; i < colours; ++i, at += sizeof(RGBQUAD))
+    for (std::size_t i = 0; i < colours; ++i, at += sizeof(RGBQUAD)) {
         std::fill_n(at, 3, static_cast<std::uint8_t>(i * 255 / (colours - 1)));
-    for (int y = rows.lines; y-- > 0; at += rowBytes) CopyRow(rows.Row(y), at, rows.width, rows.bits);
-    return bytes;
+        at[3] = 0;
+    }
+    const std::size_t last = std::min<std::size_t>(4, rowBytes);  // which may end behind the row
+    for (int y = rows.lines; y-- > 0; at += rowBytes) {
+        std::fill_n(at + rowBytes - last, last, std::uint8_t{0});
+        CopyRow(rows.Row(y), at, rows.width, rows.bits);
+    }
 }
 
 std::optional<Dib> ReadDib(std::span<const std::uint8_t> bytes) {

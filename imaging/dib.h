@@ -27,6 +27,9 @@ constexpr std::size_t DibRowBytes(int width, int bits) {
 // Up to 8 bits a pixel are levels of grey, 0 is black. With a file header it is a .bmp file, without one what goes into
 // global memory.
 std::vector<std::uint8_t> PackDib(const PixelRows& rows, int dotsPerInch, bool withFileHeader);
+// The same into memory that the caller has for it, of that size.
+std::size_t PackedDibSize(const PixelRows& rows, bool withFileHeader);
+void PackDib(const PixelRows& rows, int dotsPerInch, bool withFileHeader, std::span<std::uint8_t> to);
 
 // From a file or from memory, with headers of 12 or 40 bytes. Empty when it's damaged, cut off or compressed.
 std::optional<Dib> ReadDib(std::span<const std::uint8_t> bytes);

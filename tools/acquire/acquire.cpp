@@ -8,6 +8,7 @@
 
 #include "platform/scsi/closed_files.h"
 #include "platform/system/command_line.h"
+#include "platform/system/page_memory.h"
 #include "platform/system/paths.h"
 #include "platform/system/writable.h"
 #include "tools/acquire/badger_scan.h"
@@ -84,7 +85,8 @@ Options ReadOptions(const std::vector<std::string>& arguments) {
 
 fs::path Save(const PixelRows& page, int dotsPerInch, const fs::path& folder) {
     static int lastNumber = 0;
-    const std::vector<std::uint8_t> bytes = PackDib(page, dotsPerInch, true);
+    PageBytes bytes(PackedDibSize(page, true));
+    PackDib(page, dotsPerInch, true, bytes);
     const auto path = WriteNumberedFile(folder.string(), "bmp", lastNumber,
                                         {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
     if (!path) throw std::runtime_error("No page can be written into \"" + folder.string() + "\".");
