@@ -1,17 +1,24 @@
-// How programs drive a scanner through one of the engines:
+// How programs drive a scanner through one of the engines, here with all that lies in its feeder:
 //
-//     Engine engine("shrew.dll");                  // or "F1872.dll" for tenrec, or "dormouse.dll"
+//     Engine engine("shrew.dll");  // or "F1872.dll" for tenrec, or "dormouse.dll"
+//     EngineAbilityEx ability;
+//     EngineScanParam page{.ScanMode = engine::Grey, .ScanMethod = engine::Feeder, .BitsPerPixel = 8};
+//     std::vector<BYTE> pixels(std::size_t{page.PixelNum} * page.LineNum);
+//     BYTE hasPaper = 0, status = 0;
 //     engine.InitializeDriver();
-//     engine.InitializeScanner();                  // finds the scanner
-//     engine.GetScannerAbilityEx(&ability);        // before any scan: the engine remembers what it says
-//     engine.SetScanParameter(&page);              // while the lamp warms up it fails with 164
-//     engine.SetGammaTable(curve, 0, 256);         // as you like; SetScanParameter has put them back
-//     engine.StartScan();
-//     engine.ReadScan(&status, buffer, size);      // whole lines, until all of the page has come
-//     engine.StopScan();                           // on the thread that has started it
+//     engine.InitializeScanner();             // finds the scanner
+//     engine.GetScannerAbilityEx(&ability);   // before any scan: the engine remembers what it says
+//     while (engine.GetADFStatus(&hasPaper) && hasPaper) {
+//         while (!engine.SetScanParameter(&page) && engine.LastError() == engine::ScannerIsWarmingUp) Sleep(500);
+//         engine.StartScan();                 // before it SetGammaTable, as you like: SetScanParameter puts tones back
+//         engine.ReadScan(&status, pixels.data(), static_cast<DWORD>(pixels.size()));  // or some lines at a time
+//         engine.StopScan();                  // in any case
+//     }
+//     engine.TerminateDriver();
 //
-// Each answers 1, or 0 when something went wrong; GetScannerStatusEx tells what. With ScanMethod::BothSides each sheet goes
-// through this twice: the second page is its back. tools/acquire is a whole program.
+// Sleep is in platform/system/sync.h. Each function answers 1, or 0 when something went wrong; LastError tells what. Who wants
+// all sheets alike may set the first page up alone. With ScanMethod::BothSides each sheet goes through this twice: the second page is its back. tools/acquire is a whole
+// program.
 //
 // Measures are in 1/300 inch. Lines come without gaps, from the top: black and white with 1 for black, grey with 0 for
 // black, colour as red, green and blue.
@@ -21,6 +28,10 @@
 
 #include "platform/system/module.h"
 #include "platform/types.h"
+
+// X's headers say "Status" for int. Behind them a program asks LastError.
+#pragma push_macro("Status")
+#undef Status
 
 namespace engine {
 
@@ -37,7 +48,20 @@ inline constexpr WORD Calibrates = 0x0800;        // dormouse evens out its sens
 inline constexpr WORD KeepsCalibration = 0x4000;  // when the scanner could do with a new one, but needn't
 }  // namespace ext
 
-enum Status : int { ScannerIsWarmingUp = 164 };
+// Why functions fail. Engines have other numbers, too: the table in tools/acquire/engine_scan.cpp has words for them.
+enum Status : int {
+    PaperIsJammed = 103,
+    CoverIsOpen = 104,
+    FeederIsEmpty = 105,  // by StartScan; with dormouse SetScanParameter fails with 151
+    ScannerIsSilent = 123,
+    ScannerIsMissing = 129,
+    ScannerIsTaken = 150,     // by another program, or by a call of this one that is under way
+    ScannerIsReserved = 162,  // the same with shrew
+    PageIsImpossible = 151,
+    ScannerIsWarmingUp = 164,
+    PageHasEnded =
+        183,  // dormouse, in the status of ReadScan: the sheet was shorter, the rest of the page is white
+};
 
 }  // namespace engine
 
@@ -54,7 +78,7 @@ struct EngineScanParam {
     BYTE HTPatternNo = 1;
     BYTE Highlight = 255, Shadow = 0;
     BYTE ColorFilter = 0;  // grey and line art: the light that is used, 1 red, 2 green, 3 blue
-    BYTE Invert = 0;
+    BYTE Invert = 0;       // shrew knows no negatives
     BYTE ReadStatus = 0;
     WORD ExtScanParam = 0;
     WORD RExposure = 100, GExposure = 100, BExposure = 100;  // percent
@@ -141,11 +165,13 @@ class Engine {
     Engine& operator=(const Engine&) = delete;
     explicit operator bool() const { return module_ != 0; }
 
-    // What went wrong last. Asking clears it.
-    int Status() const {
-        LONG status = 0;
-        return GetScannerStatusEx(nullptr, nullptr, nullptr, &status) ? status : 0;
+    // Why the last function has answered 0. Asking clears it. While all goes well there's nothing to ask: engines have an
+    // error then, too.
+    int LastError() const {
+        LONG error = 0;
+        return GetScannerStatusEx(nullptr, nullptr, nullptr, &error) ? error : 0;
     }
+    int Status() const { return LastError(); }
 
   private:
     const HMODULE module_;
@@ -169,9 +195,13 @@ class Engine {
     // more sheets says so, or ends with TerminateDriver.
     const EngineFunction<BOOL()> LeaveStack{module_, "LeaveStack"};
     const EngineFunction<BOOL()> DoCancel{module_, "DoCancel"};  // from any thread; shrew has none
+    // While a command takes long `goesOn` is asked now and then, on the thread that has called; FALSE ends the command. The
+    // engine is busy then: whatever `goesOn` itself calls fails.
     const EngineFunction<BOOL(BOOL (*goesOn)(DWORD waited))> AskWhileWaiting{module_, "AskWhileWaiting"};
     const EngineFunction<BOOL()> LampOn{module_, "LampOn"};
     const EngineFunction<BOOL(BYTE* hasPaper)> GetADFStatus{module_, "GetADFStatus"};
     const EngineFunction<BOOL(BYTE*, BYTE*, BYTE*, LONG* status)> GetScannerStatusEx{module_,
                                                                                      "GetScannerStatusEx"};
 };
+
+#pragma pop_macro("Status")

@@ -626,9 +626,71 @@ TEST_F(Engines, FindAScannerOverAspiToo) {
     ASSERT_TRUE(engine->InitializeScanner()) << engine->Status();
     const EngineScanParam page = Page(ImageKind::Colour, engine::Glass, 100);
     EXPECT_TRUE(Scan(page) == Photograph(page, SheetSide::Front, ImageKind::Colour, 100));
-    ASSERT_TRUE(engine->ChooseSCSIScannerByID(255, 255));  // it searches, and passes the other maker's by
-    ASSERT_TRUE(engine->InitializeScanner()) << engine->Status();
-    EXPECT_TRUE(Scan(page) == Photograph(page, SheetSide::Front, ImageKind::Colour, 100));
+    for (const auto& [adapter, target] : {std::pair(255, 255), {255, 0}, {0, 255}}) {  // it searches
+        ASSERT_TRUE(engine->ChooseSCSIScannerByID(adapter, target));
+        ASSERT_TRUE(engine->InitializeScanner()) << engine->Status();  // and passes the other maker's by
+        EXPECT_TRUE(Scan(page) == Photograph(page, SheetSide::Front, ImageKind::Colour, 100));
+    }
+}
+
+// One SetScanParameter is for all of them, and their paper sensor needs its time.
+TEST_F(Engines, ScanStacksOfShortSheetsToTheirEnd) {
+    constexpr int testUnitReady = 0x00;
+    constexpr sim::Sense rounded{1, 0x37, 0};  // and done all the same
+    for (const Model& model : models) {
+        SCOPED_TRACE(model.name);
+        Start(model);
+        scanner->AnswerWith(testUnitReady, rounded);
+        EXPECT_TRUE(engine->InitializeScanner()) << engine->Status();
+        const int sides = model.name == std::string_view("s15") ? 2 : 1;
+        const EngineScanParam page =
+            Page(ImageKind::Grey, sides == 2 ? engine::BothSides : engine::Feeder, 150);
+        const std::size_t missing = std::size_t{3} * page.PixelNum;
+        scanner->Behave({.bounce = std::chrono::milliseconds(150), .missing = missing});
+        SetUp(page);
+        int pages = 0;
+        for (BYTE hasPaper = 0, status = 0; engine->GetADFStatus(&hasPaper) && hasPaper; ++pages) {
+            Bytes data(std::size_t{page.PixelNum} * page.LineNum);
+            EXPECT_TRUE(engine->StartScan() &&
+                        engine->ReadScan(&status, data.data(), static_cast<DWORD>(data.size())))
+                << engine->Status();
+            EXPECT_TRUE(engine->StopScan());
+            const SheetSide side = pages % sides ? SheetSide::Back : SheetSide::Front;
+            Bytes seen = Photograph(page, side, ImageKind::Grey, 150);
+            std::fill(seen.end() - static_cast<std::ptrdiff_t>(missing), seen.end(), std::uint8_t{0xFF});
+            EXPECT_TRUE(data == seen);
+        }
+        EXPECT_EQ(pages, 3 * sides);
+        scanner->Behave({});
+    }
+}
+
+// Programs that hear of a command that takes long may call the engine at once.
+TEST_F(Engines, AreBusyForWhoIsAskedWhetherTheyGoOn) {
+    static const Engine* asked = nullptr;
+    static int refused = 0;
+    for (const Model& model : models) {
+        SCOPED_TRACE(model.name);
+        Start(model);
+        const EngineScanParam page = Page(ImageKind::Grey, engine::Glass, 150);
+        SetUp(page);
+        asked = &*engine;
+        refused = 0;
+        engine->AskWhileWaiting([](DWORD) -> BOOL {
+            refused +=
+                !asked->DoCancel() && !asked->StopScan() && !asked->LampOn() && !asked->InitializeDriver();
+            return TRUE;
+        });
+        ASSERT_TRUE(engine->StartScan());
+        scanner->AnswerLate(std::chrono::milliseconds(250));
+        Bytes data(std::size_t{page.PixelNum} * page.LineNum);
+        BYTE status = 0;
+        EXPECT_TRUE(engine->ReadScan(&status, data.data(), static_cast<DWORD>(data.size())));
+        EXPECT_TRUE(engine->StopScan());
+        engine->AskWhileWaiting(nullptr);
+        EXPECT_GT(refused, 0);
+        EXPECT_TRUE(data == Photograph(page, SheetSide::Front, ImageKind::Grey, 150));
+    }
 }
 
 TEST_F(Engines, MixColoursAsTheCallerWants) {
@@ -640,6 +702,12 @@ TEST_F(Engines, MixColoursAsTheCallerWants) {
                                     0,   0, 0,   0, 100};  // a hundred is one; red and green change places
     std::memcpy(page.own + 5, swapped, sizeof(swapped));
     Bytes mixed = Scan(page);
+    for (std::size_t i = 0; i < mixed.size(); i += 3) std::swap(mixed[i], mixed[i + 1]);
+    EXPECT_TRUE(mixed == plain);
+    BYTE status = 0;
+    EXPECT_TRUE(engine->StartScan() &&  // once more the same
+                engine->ReadScan(&status, mixed.data(), static_cast<DWORD>(mixed.size())));
+    EXPECT_TRUE(engine->StopScan());
     for (std::size_t i = 0; i < mixed.size(); i += 3) std::swap(mixed[i], mixed[i + 1]);
     EXPECT_TRUE(mixed == plain);
     Load(models[0]);  // the next program wants none

@@ -13,6 +13,7 @@
 #include "engines/engine_api.h"
 #include "kit/device/engine_blocks.h"
 #include "platform/system/files.h"
+#include "platform/system/time.h"
 
 // What a scanner says about a command that failed: the standard's codes.
 struct SenseReport {
@@ -42,8 +43,11 @@ class CommandLink {
     void Send(int type, std::initializer_list<std::uint8_t> data, int qualifier = 0) {
         Send(type, std::span(data.begin(), data.size()), qualifier);
     }
+    // Of a page. A sheet may be shorter: then the scanner says that it has ended, and there are no more whole lines of it.
+    std::vector<std::uint8_t> ReadLines(std::size_t lineBytes, std::size_t length, bool& hasEnded);
     // Of lines for calibration, or of another type that is told in the same way.
     void ReadFormat(engine::CalibrationFormat& format, engine::Read type = engine::Read::CalibrationFormat);
+    bool HasPaper();  // in the feeder
     void Run(const EngineCommand& command) {
         Run(command.bytes, command.data,
             command.data.empty()  ? Way::None
@@ -55,7 +59,7 @@ class CommandLink {
 
     SenseReport report;
 
-    // Asked now and then while a command of a device file runs; FALSE ends it.
+    // Asked now and then while a command of a device file runs; FALSE ends it. The engine is busy for who is asked.
     std::atomic<BOOL (*)(DWORD waited)> goesOn = nullptr;
 
     // While it lives, its thread's commands of a device file end soon: unless it hangs, any scanner answers at once.
@@ -82,6 +86,7 @@ class CommandLink {
 
     static thread_local std::atomic<int> briefsOfThread_;  // that live
     std::atomic<int> briefs_ = 0;
+    std::optional<Deadline> isEmpty_;  // the feeder, until then
     const int readQualifier_;
     const std::size_t formatBytes_;  // some scanners tell less
 };

@@ -7,6 +7,8 @@
 #include <future>
 #include <mutex>
 
+thread_local bool EngineCalls::isThreadAsking_ = false;
+
 void EngineCalls::BeginPage() {
     if (!HasPage()) {
         if (IsOthersStack()) throw EngineError{habits_.isBusy};

@@ -60,6 +60,16 @@ class EngineCalls {
         }
     }
 
+    // While it lives, its thread asks the program something in the middle of a call. What the program calls from there is
+    // refused: the engine is at work.
+    class Asking {
+      public:
+        Asking() { isThreadAsking_ = true; }
+        ~Asking() { isThreadAsking_ = false; }
+        Asking(const Asking&) = delete;
+        Asking& operator=(const Asking&) = delete;
+    };
+
     // `work` may answer the result; without one it is 1.
     template <typename Work>
     BOOL Locked(Work work) {
@@ -75,6 +85,7 @@ class EngineCalls {
     template <typename Work>
     BOOL Unlocked(Work work) {
         try {
+            if (isThreadAsking_) throw EngineError{habits_.isBusy};
             if constexpr (std::is_void_v<std::invoke_result_t<Work>>) {
                 work();
                 return TRUE;
@@ -120,6 +131,7 @@ class EngineCalls {
         if (error != 0 && habits_.tell) habits_.tell(error);
     }
 
+    static thread_local bool isThreadAsking_;
     const Habits habits_;
     const HANDLE lock_;
     const std::string stackName_ = std::string(habits_.lock) + " stack";

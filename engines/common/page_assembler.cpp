@@ -34,6 +34,13 @@ void PageAssembler::Add(std::span<const std::uint8_t> lines) {
     MakeLines();
 }
 
+void PageAssembler::AddWhite(std::size_t size) {
+    if (size == 0) return;
+    const std::uint8_t white = plan_.format.bits == 1 && !plan_.isInverted ? 0x00 : 0xFF;
+    std::ranges::fill(scanned_, white);
+    Add(std::vector(size, white));
+}
+
 void PageAssembler::MakeLines() {
     const std::size_t scanned = ScannedLine(), there = scanned_.size() / scanned;
     const std::size_t lines = there > plan_.blueBehind ? std::min(there - plan_.blueBehind, linesToMake_) : 0;

@@ -43,6 +43,8 @@ class PageAssembler {
         return std::min(std::max<std::size_t>(1, most / ScannedLine()), linesToCome_) * ScannedLine();
     }
     void Add(std::span<const std::uint8_t> lines);
+    // Of a sheet that is shorter than the page. Lines that not all colours have seen are white, too.
+    void AddWhite(std::size_t size);
 
     std::size_t Line() const;  // bytes, of the caller's
     std::size_t Left() const { return left_; }

@@ -30,10 +30,9 @@ UsbEngine::Accessories UsbEngine::FindAccessories() {
 
 bool UsbEngine::HasPaper() {
     const CommandLink::Brief brief;
-    std::uint8_t paper[1] = {};
-    if (FindAccessories().hasFeeder) link.Read(engine::MediaCheckCDB(), paper);
-    if (!paper[0]) calls.LeaveStack();
-    return paper[0];
+    const bool hasPaper = FindAccessories().hasFeeder && link.HasPaper();
+    if (!hasPaper) calls.LeaveStack();
+    return hasPaper;
 }
 
 void UsbEngine::ExpectPage(const EngineScanParam& page) {
@@ -88,6 +87,7 @@ DeviceClaim UsbEngine::BeginScan(bool isFast) {
     DeviceClaim claim(scanClaim);
     if (!claim.IsFirst()) throw EngineError{busy};
     side_.Begin(plan_);
+    isCancelled = false;
     scsi::ScanCDB scan(1);
     scan.Control = (IsOnePass() ? onePass : 0) | (isFast ? fast : 0);
     link.Run(scsi::ReserveUnitCDB());

@@ -34,6 +34,7 @@ class UsbEngine {
     // The command has so many bytes, and the way from the last place begins there.
     void MoveOptics(int place, std::size_t length, std::size_t at);
     int opticsAt = 0;
+    std::atomic<bool> isCancelled = false;  // the page
     bool HasPaper();
     void FeedPaper();
     void StopScan();

@@ -74,6 +74,7 @@ BOOL DoCancel() {
     constexpr std::uint8_t cancel[] = {0x17, 0, 0, 0, 0, 1};
     return scanner.calls.Unlocked([&] {
         const CommandLink::Brief brief(scanner.link);  // for a command that hangs, too
+        scanner.isCancelled = true;
         scanner.link.Run(cancel, {}, Way::None);
     });
 }

@@ -155,6 +155,9 @@ void UsbLink::Exchange(std::span<const std::uint8_t> command, std::span<std::uin
         if (kind != current && kind != own) throw EngineError{NoReport};
         report = {sense[2] & 0x0F, sense[12], sense[13]};
         if (const int error = habits_.errorOf(report)) throw EngineError{error};
+        constexpr int isShort = 0x20;
+        if (missing_ != 0 && sense[2] & isShort && report == SenseReport{})
+            throw EngineError{engine::PageHasEnded};
     } else if (status != Good) {
         throw EngineError{BadStatus};
     }

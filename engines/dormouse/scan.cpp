@@ -11,7 +11,7 @@
 
 namespace {
 
-enum Errors { BadRequest = 151, NoScan = 159, EndOfPage = 183, NoFilmUnit = 2016 };
+enum Errors { BadRequest = 151, NoScan = 159, NoFilmUnit = 2016 };
 constexpr int toneTable = 0x81, colourMatrix = 0x83, gains = 0x91;
 constexpr int one = oneInMatrix;
 constexpr int asSeen[] = {one, 0, 0, 0, one, 0, 0, 0, one};
@@ -148,15 +148,7 @@ bool Dormouse::ReadScan(std::span<std::uint8_t> buffer) {
         buffer = buffer.subspan(side_.Take(buffer));
         if (buffer.empty()) return true;
         if (hasEnded_ || side_.LinesToCome() == 0) return false;
-        std::vector<std::uint8_t> block(side_.NextRead(IsOnePass() ? 40960 : 0x80000));
-        try {
-            link.Read(engine::ReadCDB(engine::Read::Image, block.size()), block);
-        } catch (const EngineError& error) {
-            if (error.number != EndOfPage) throw;
-            hasEnded_ = true;
-            const std::size_t line = side_.ScannedLine();
-            block.resize((block.size() - link.MissingBytes()) / line * line);
-        }
-        side_.Add(block);
+        side_.Add(
+            link.ReadLines(side_.ScannedLine(), side_.NextRead(IsOnePass() ? 40960 : 0x80000), hasEnded_));
     }
 }

@@ -21,6 +21,7 @@ void BackSide::Begin(std::size_t size) {
 }
 
 void BackSide::Add(std::span<const std::uint8_t> lines) {
+    size_ += lines.size();
     if (file_ == INVALID_HANDLE_VALUE) {
         memory_.insert(memory_.end(), lines.begin(), lines.end());
         return;
@@ -32,9 +33,9 @@ void BackSide::Add(std::span<const std::uint8_t> lines) {
 }
 
 std::vector<std::uint8_t> BackSide::Take(std::size_t size) {
+    size = std::min(size, size_ - taken_);
     std::vector<std::uint8_t> lines(size);
     if (file_ == INVALID_HANDLE_VALUE) {
-        if (taken_ + size > memory_.size()) throw EngineError{NoFile};
         std::copy_n(memory_.begin() + static_cast<std::ptrdiff_t>(taken_), size, lines.begin());
     } else {
         if (taken_ == 0) SetFilePointer(file_, 0, nullptr, FILE_BEGIN);
@@ -48,7 +49,7 @@ std::vector<std::uint8_t> BackSide::Take(std::size_t size) {
 
 void BackSide::Clear() {
     memory_ = {};
-    taken_ = 0;
+    size_ = taken_ = 0;
     if (file_ == INVALID_HANDLE_VALUE) return;
     CloseHandle(std::exchange(file_, INVALID_HANDLE_VALUE));
     DeleteFile(path_.c_str());

@@ -9,7 +9,7 @@
 
 namespace {
 
-enum Errors { NoAspi = 128, NoScanner = 129, NoAdapters = 130 };
+enum Errors { NoAspi = 128, NoScanner = 129, NoAdapters = 130, IsTaken = 162 };
 constexpr DWORD longestWait = 12'000;  // milliseconds, for a command over ASPI
 
 bool IsOurs(const engine::InquiryData& data) {
@@ -129,8 +129,14 @@ void ShrewDevice::RunOnce(std::span<const std::uint8_t> command, std::span<std::
     isFile ? RunOnFile(command, data, way) : RunOverAspi(command, data, way);
 }
 
-void ShrewDevice::Keep(const std::uint8_t* sense) {
+// What the scanner says about a command that didn't end well. One may be carried out all the same, with a number rounded.
+void ShrewDevice::Judge(const std::uint8_t* sense) {
+    constexpr int recovered = 1, isShort = 0x20;
     report = {sense[2] & 0x0F, sense[12], sense[13]};
+    if (report == SenseReport{})
+        throw EngineError{sense[2] & isShort ? engine::PageHasEnded : int{NoScanner}};
+    if (report.key != recovered) throw EngineError{};
+    report = {};
 }
 
 void ShrewDevice::RunOnFile(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Way way) {
@@ -152,8 +158,8 @@ void ShrewDevice::RunOnFile(std::span<const std::uint8_t> command, std::span<std
     constexpr int statusBits = 0x3F;
     missing_ = way == Way::In ? data.size() - std::min<std::size_t>(done, data.size()) : 0;
     if (isDone && (status & statusBits) == scannerfile::Good) return;
-    Keep(sense);
-    throw EngineError{report == SenseReport{} ? NoScanner : 0};
+    if (!isDone && GetLastError() == ERROR_BUSY) throw EngineError{IsTaken};
+    Judge(sense);
 }
 
 void ShrewDevice::RunOverAspi(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Way way) {
@@ -175,9 +181,9 @@ void ShrewDevice::RunOverAspi(std::span<const std::uint8_t> command, std::span<s
     missing_ = way == Way::In ? request.dataLength : 0;
     if (request.status == aspi::Done || (way == Way::In && request.adapterStatus == aspi::OtherLength))
         return;
+    if (request.targetStatus == aspi::ReservationConflict) throw EngineError{IsTaken};
     if (request.targetStatus != aspi::CheckCondition) throw EngineError{NoScanner};
-    Keep(request.sense);
-    throw EngineError{};
+    Judge(request.sense);
 }
 
 void ShrewDevice::Inquire(engine::InquiryData& data) {

@@ -22,7 +22,7 @@ class ShrewDevice final : public CommandLink {
 
     void Choose(int adapter, int target);  // over ASPI, from then on
     void Forget();
-    bool IsChosen() const { return target_ >= 0; }
+    bool IsChosen() const { return adapter_ >= 0 && adapter_ < 128 && target_ >= 0; }
     bool FindTarget();  // a scanner of ours that is ready
     int Target() const { return target_; }
     void ReadAddress();  // of the device file's scanner
@@ -39,7 +39,7 @@ class ShrewDevice final : public CommandLink {
     void RunOnce(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Way way);
     void RunOnFile(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Way way);
     void RunOverAspi(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Way way);
-    void Keep(const std::uint8_t* sense);
+    void Judge(const std::uint8_t* sense);
 
     std::recursive_mutex exchange_;  // one command at a time: calibrations run beside other calls
     HANDLE file_ = INVALID_HANDLE_VALUE;

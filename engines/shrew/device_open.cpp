@@ -138,9 +138,7 @@ int Shrew::ReadLamp() {
 }
 
 bool Shrew::HasPaper() {
-    const ShrewDevice::Brief brief;
-    std::uint8_t paper[1] = {};
-    if (hasFeeder_) device.Read(engine::MediaCheckCDB(), paper);
-    if (!paper[0]) calls.LeaveStack();
-    return paper[0];
+    const bool hasPaper = hasFeeder_ && device.HasPaper();
+    if (!hasPaper) calls.LeaveStack();
+    return hasPaper;
 }

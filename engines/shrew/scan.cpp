@@ -35,7 +35,8 @@ void Shrew::SetScanParameter(const EngineScanParam& page) {
     if (xResolution_ == 0 || yResolution_ == 0) throw EngineError{TooMuchWanted};
     LimitResolution();
     CheckLamp();
-    SendColourTables();
+    SendMatrix();
+    SendColourCode();
     SendWindow();
 }
 
@@ -51,10 +52,8 @@ void Shrew::LimitResolution() {
     isAsWanted_ = xResolution_ == wantedX && yResolution_ == wantedY;
 }
 
-// Nine coefficients with a common divisor, which each row adds up to; and one of eight codes.
-void Shrew::SendColourTables() {
-    constexpr int colourCode = 0x84;
-    constexpr std::uint8_t codes[] = {0, 11, 91, 171, 251, 159, 167, 181};
+// Nine coefficients with a common divisor, which each row adds up to.
+void Shrew::SendMatrix() {
     constexpr std::size_t divisorAt = 5;
     const auto number = [&](std::size_t at) {
         return static_cast<std::int16_t>(page_.own[at] | page_.own[at + 1] << 8);
@@ -77,6 +76,11 @@ void Shrew::SendColourTables() {
     } else {
         StopMixing();
     }
+}
+
+void Shrew::SendColourCode() {
+    constexpr int colourCode = 0x84;
+    constexpr std::uint8_t codes[] = {0, 11, 91, 171, 251, 159, 167, 181};
     if (page_.ExtScanParam & engine::ext::HasCode && scanner_.Ex3_Filter1x3)
         device.Send(colourCode, {codes[page_.own[0] % std::size(codes)]});
 }
@@ -213,9 +217,12 @@ void Shrew::SendTones(int channel) {
 
 // ---- The scan
 
+// Further sheets are scanned as the first one.
 void Shrew::StartScan() {
-    hasBackToCome_ = false;
+    hasBackToCome_ = hasFrontEnded_ = hasBackEnded_ = false;
     if (plan_.lines == 0) throw EngineError{TooMuchWanted};  // of which page?
+    side_.Begin(plan_);
+    if (!mixesColours_) SendMatrix();  // the last sheet has put it back
     if (IsDuplex()) back_.Begin(side_.LinesToCome() * side_.ScannedLine());
     Calibrate();
     SendTones();
@@ -235,17 +242,12 @@ void Shrew::ReadScan(std::span<std::uint8_t> buffer) {
 }
 
 void Shrew::ReadBlock() {
-    constexpr int image = 0x00;
     const std::size_t size = side_.NextRead(longestRead);
-    const auto read = [&] {
-        constexpr int shortRead = 157;
-        std::vector<std::uint8_t> lines = device.Read(image, size);
-        if (device.MissingBytes() != 0) throw EngineError{shortRead};
-        return lines;
-    };
-    const std::vector<std::uint8_t> block = isBackWaiting_ ? back_.Take(size) : read();
-    if (IsDuplex() && !isBackWaiting_) back_.Add(read());
+    const auto read = [&](bool& hasEnded) { return device.ReadLines(side_.ScannedLine(), size, hasEnded); };
+    const std::vector<std::uint8_t> block = isBackWaiting_ ? back_.Take(size) : read(hasFrontEnded_);
+    if (IsDuplex() && !isBackWaiting_) back_.Add(read(hasBackEnded_));
     side_.Add(block);
+    side_.AddWhite(size - block.size());
 }
 
 void Shrew::StopScan() {

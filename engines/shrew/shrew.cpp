@@ -41,11 +41,13 @@ BOOL UnlessBackWaits(Work work) {
 // back that nobody has begun to read.
 template <typename Work>
 BOOL WithoutPage(Work work) {
-    if (shrew.calls.IsOnPage() || shrew.calls.IsPageForgotten() || shrew.HasUntouchedBack()) {
-        shrew.calls.Unlocked([] { shrew.EndSheet(); });
-        shrew.calls.EndPage();
-    }
-    return shrew.calls.Locked(work);
+    return shrew.calls.Unlocked([&] {
+        if (shrew.calls.IsOnPage() || shrew.calls.IsPageForgotten() || shrew.HasUntouchedBack()) {
+            shrew.calls.Unlocked([] { shrew.EndSheet(); });
+            shrew.calls.EndPage();
+        }
+        return shrew.calls.Locked(work);
+    });
 }
 
 BOOL InitializeDriver() {
@@ -146,11 +148,12 @@ BOOL ReadScan(BYTE* status, BYTE* buffer, DWORD size) {
 }
 BOOL StopScan() {
     if (!shrew.calls.HasPage()) return FALSE;  // another program may be scanning
-    shrew.calls.GoOnWithPage();
-    const BOOL isStopped = shrew.calls.Unlocked([] { shrew.StopScan(); });
-    if (shrew.HasBackWaiting()) return isStopped;
-    shrew.calls.EndPage();
-    return isStopped;
+    return shrew.calls.Unlocked([] {
+        shrew.calls.GoOnWithPage();
+        const BOOL isStopped = shrew.calls.Unlocked([] { shrew.StopScan(); });
+        if (!shrew.HasBackWaiting()) shrew.calls.EndPage();
+        return isStopped;
+    });
 }
 
 // ---- Paper, lamp, lengths

@@ -51,7 +51,8 @@ class Shrew {
 
     void Inquire();
     void CheckLamp();
-    void SendColourTables();
+    void SendMatrix();
+    void SendColourCode();
     void StopMixing();
     void LimitResolution();
     void SendWindow();
@@ -82,6 +83,7 @@ class Shrew {
     PageAssembler side_;  // that is being read
     BackSide back_;
     bool hasBackToCome_ = false, isBackWaiting_ = false;
+    bool hasFrontEnded_ = false, hasBackEnded_ = false;  // before the page
 };
 
 extern Shrew shrew;

@@ -208,6 +208,7 @@ void Tenrec::SetTones(std::span<const std::uint8_t> levels, int channel) {
 // ---- The scan
 
 void Tenrec::StartScan() {
+    hasEnded_ = false;
     claim_ = BeginScan(isFast);
 }
 
@@ -229,7 +230,11 @@ void Tenrec::ReadScan(std::span<std::uint8_t> buffer) {
             buffer = buffer.subspan(side_.Take(buffer));
             if (buffer.empty()) return;
             const std::size_t atOnce = IsBlackAndWhite(page_) ? 0x4000 : IsOnePass() ? 0xFFFF : 0x100000;
-            side_.Add(link.Read(static_cast<int>(engine::Read::Image), side_.NextRead(atOnce)));
+            const std::size_t size = side_.NextRead(atOnce);
+            const std::vector<std::uint8_t> lines = link.ReadLines(side_.ScannedLine(), size, hasEnded_);
+            if (hasEnded_ && isCancelled) throw EngineError{NoScan};
+            side_.Add(lines);
+            side_.AddWhite(size - lines.size());
         }
     } catch (const EngineError&) {
         std::ranges::fill(buffer, 0xFF);

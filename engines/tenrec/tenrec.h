@@ -49,6 +49,7 @@ class Tenrec : public UsbEngine {
     void ResetTones();
 
     bool isKnown_ = false;                      // what it can do
+    bool hasEnded_ = false;                     // the sheet, before all its lines have come
     std::optional<std::array<int, 9>> matrix_;  // 1/10000
     // Red, green and blue, as the scanner has found them for itself; empty while it has them
     std::optional<std::array<std::uint8_t, 3>> foundGains_;

@@ -47,6 +47,8 @@ class ScannerFile final : public StoppableDevice {
             result = scanner_.device->Execute(command);
         if (result.aborted) return {ERROR_OPERATION_ABORTED, 0};
         if (result.adapterStatus == aspi::CommandTimeout) return {ERROR_SEM_TIMEOUT, 0};
+        if (result.targetStatus == aspi::ReservationConflict)
+            return {ERROR_BUSY, 0};  // somebody has it for himself
         if (result.adapterStatus != 0) return {ERROR_NOT_READY, 0};
 
         BYTE status = scannerfile::Good;

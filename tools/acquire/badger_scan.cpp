@@ -24,6 +24,7 @@ std::string Words(int problem) {
         {korvel::DocumentLost, "The cheque was lost on its way."},
         {korvel::DocumentTooLong, "The document is too long."},
         {korvel::StatusFailed, "The scanner doesn't answer."},
+        {korvel::ErrorsFailed, "The scanner doesn't answer, or another program is using it."},
         {korvel::NotReady, "The scanner isn't ready, or another program is using it."},
     };
     for (const auto& [number, text] : texts)

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <stdexcept>
-#include <vector>
 
 #include "engines/engine_api.h"
+#include "platform/system/page_memory.h"
 #include "platform/system/sync.h"
 #include "platform/system/time.h"
 
@@ -12,19 +12,32 @@ namespace {
 
 std::string Words(int status) {
     constexpr std::pair<int, const char*> texts[] = {
-        {103, "The paper is jammed."},
-        {104, "The scanner's cover is open."},
-        {105, "There is no paper in the scanner."},
+        {101, "The scanner isn't ready yet. Please wait a moment."},
+        {engine::PaperIsJammed, "The paper is jammed."},
+        {engine::CoverIsOpen, "The scanner's cover is open."},
+        {engine::FeederIsEmpty, "There is no paper in the scanner."},
+        {107, "Several sheets were fed at once. Put the paper in again."},
+        {115, "The scanner's lamp is broken."},
         {117, "The scanner can't scan such a page."},
         {119, "The scanner can't scan such a page."},
-        {123, "The scanner doesn't answer."},
+        {120, "The scan was interrupted. Scan again."},
+        {engine::ScannerIsSilent, "The scanner doesn't answer."},
+        {127, "There isn't enough memory."},
         {128, "SCSI isn't installed on this computer."},
-        {129, "There is no scanner for this engine."},
+        {engine::ScannerIsMissing, "There is no scanner for this engine."},
         {130, "There is no scanner for this engine."},
-        {150, "Another program is using the scanner."},
-        {151, "The scanner can't scan such a page."},
-        {162, "Another program is using the scanner."},
-        {164, "The scanner's lamp doesn't warm up."},
+        {engine::ScannerIsTaken, "Another program is using the scanner."},
+        {engine::PageIsImpossible, "The scanner can't scan such a page."},
+        {154, "The scanner was interrupted. Check its cable, and scan again."},
+        {157, "The scanner was interrupted. Check its cable, and scan again."},
+        {159, "The scan was interrupted. Scan again."},
+        {engine::ScannerIsReserved, "Another program is using the scanner."},
+        {163, "The scanner was interrupted. Check its cable, and scan again."},
+        {engine::ScannerIsWarmingUp, "The scanner's lamp doesn't warm up."},
+        {186, "The disk is full. The backs of the pages have no room there."},
+        {250,
+         "The scanner was interrupted, or another program is using it. Check its cable, and scan again."},
+        {251, "The scanner's lamp is broken."},
     };
     for (const auto& [number, text] : texts)
         if (number == status) return text;
@@ -58,7 +71,7 @@ class Session {
     void ScanPage(const TakePage& takePage) {
         WaitForLamp();
         const std::size_t line = (std::size_t{page_.PixelNum} * page_.BitsPerPixel + 7) / 8;
-        std::vector<std::uint8_t> pixels(line * page_.LineNum);
+        PageBytes pixels(line * page_.LineNum);
         BYTE status = 0;
         // StopScan follows in any case: it lets go of the scanner.
         const bool isRead = engine_.StartScan() &&
