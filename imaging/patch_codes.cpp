@@ -5,9 +5,11 @@
 #include <iterator>
 #include <numeric>
 #include <string>
+#include <vector>
 
 namespace {
 
+constexpr int linesPerInch = 10;       // that are read
 constexpr int runsOfCode = 7;          // from the first bar to the last one
 constexpr double narrowestCode = 0.6;  // inches; usual are 0.8, and up to 0.5 those of bar codes
 constexpr double shortestBar = 1.5;    // inches; usual are 2 and more
@@ -45,7 +47,27 @@ char ReadLetter(const int* runs, int dotsPerInch) {
     return pattern == std::end(patchPatterns) ? '\0' : pattern->letter;
 }
 
-}  // namespace
+// Reads lines across the bars, one beside the other, and finds the code that they show at the same place. Bar codes on
+// cartons have four such bars among theirs, but half as wide.
+class PatchCodeSearch {
+  public:
+    explicit PatchCodeSearch(int dotsPerInch) : dotsPerInch_(dotsPerInch) {}  // along the lines
+    void Read(const std::vector<BYTE>& line);                                 // 0 where it is light
+    PatchCode Found() const;
+
+  private:
+    struct Trace {
+        char letter;
+        int place, last;  // it moves on crooked sheets
+        int lines = 1;
+    };
+    void Note(char letter, int place);
+
+    const int dotsPerInch_;
+    int line_ = 0;
+    std::vector<Trace> traces_;
+    Trace longest_{.letter = 0, .place = 0, .last = 0, .lines = 0};
+};
 
 void PatchCodeSearch::Read(const std::vector<BYTE>& line) {
     constexpr int mostMissing = linesPerInch / 4;
@@ -80,7 +102,63 @@ void PatchCodeSearch::Note(char letter, int place) {
     if (trace->lines > longest_.lines) longest_ = *trace;
 }
 
-PatchCodeSearch::Code PatchCodeSearch::Found() const {
+PatchCode PatchCodeSearch::Found() const {
     const double inches = static_cast<double>(longest_.lines) / linesPerInch;
-    return inches < shortestBar ? Code{} : Code{longest_.letter, inches};
+    return inches < shortestBar ? PatchCode{} : PatchCode{longest_.letter, inches};
+}
+
+// ---- The lines of a page
+
+constexpr int lineWidth = 8;  // as a halftone's pattern
+constexpr int dark = 128;
+
+using Lines = std::vector<std::vector<BYTE>>;
+
+Lines ReadColumns(const PatchPage& page, int step) {
+    std::vector<BYTE> levels(static_cast<std::size_t>(page.width));
+    Lines columns((levels.size() + static_cast<std::size_t>(step) - 1) / static_cast<std::size_t>(step),
+                  std::vector<BYTE>(static_cast<std::size_t>(page.lines)));
+    for (int y = 0; y < page.lines; ++y) {
+        page.getLevels(y, levels.data());
+        auto first = levels.cbegin();
+        for (std::vector<BYTE>& column : columns) {
+            const auto count = std::min<std::ptrdiff_t>(lineWidth, levels.cend() - first);
+            column[static_cast<std::size_t>(y)] = std::accumulate(first, first + count, 0) < dark * count;
+            first += std::min<std::ptrdiff_t>(step, levels.cend() - first);
+        }
+    }
+    return columns;
+}
+
+Lines ReadRows(const PatchPage& page, int step) {
+    const auto width = static_cast<std::size_t>(page.width);
+    std::vector<BYTE> levels(width);
+    Lines rows;
+    for (int first = 0; first < page.lines; first += step) {
+        const int count = std::min(lineWidth, page.lines - first);
+        std::vector<int> sums(width);
+        for (int y = first; y < first + count; ++y) {
+            page.getLevels(y, levels.data());
+            std::ranges::transform(sums, levels, sums.begin(), std::plus());
+        }
+        std::vector<BYTE>& row = rows.emplace_back(width);
+        std::ranges::transform(sums, row.begin(), [&](int sum) { return sum < dark * count; });
+    }
+    return rows;
+}
+
+}  // namespace
+
+PatchCode FindPatchCode(const PatchPage& page, QuarterTurn turn, bool isNegative) {
+    constexpr int usual = 200;
+    const int dpiX = page.dpiX > 0 ? page.dpiX : usual, dpiY = page.dpiY > 0 ? page.dpiY : usual;
+    const bool lies = SwapsSides(turn), isReversed = turn == QuarterTurn::Half || turn == QuarterTurn::Left;
+    const int step = std::max((lies ? dpiY : dpiX) / linesPerInch, 1);
+    PatchCodeSearch search(lies ? dpiX : dpiY);
+    for (std::vector<BYTE>& line : lies ? ReadRows(page, step) : ReadColumns(page, step)) {
+        if (isNegative) std::ranges::transform(line, line.begin(), std::logical_not());
+        if (isReversed) std::ranges::reverse(line);
+        search.Read(line);
+    }
+    return search.Found();
 }

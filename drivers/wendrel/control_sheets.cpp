@@ -1,6 +1,7 @@
 // Sheets with a patch code change what the next ones are scanned as. Some scanners obey them by themselves, and the driver
 // only follows; for the others it looks for them in the pages, and tells the scanner before the next sheet.
 #include "drivers/wendrel/driver.h"
+#include "kit/settings/standard_settings.h"
 
 namespace {
 
@@ -62,10 +63,11 @@ void WendrelDriverC::AddStages(PageStages& stages) {
     if (!FindsControlSheets()) return;
     constexpr TagLong leaveOut = 2;
     mink_.Load();
+    const SheetPicture picture{.dotsPerInch = static_cast<int>(GetTag(tag::XResolution).GetRat().Whole()),
+                               .firstEdge = GetFeedOrientation(*this)};
     stages.insert(stages.begin(),
-                  std::make_unique<FindControlSheets>(
-                      mink_, latestSheet_, static_cast<int>(GetTag(tag::XResolution).GetRat().Whole()),
-                      GetTagLong("DetectControlSheet") == leaveOut));
+                  std::make_unique<FindControlSheets>(mink_, latestSheet_, picture,
+                                                      GetTagLong("DetectControlSheet") == leaveOut));
 }
 
 void WendrelDriverC::ObeyLatestSheet() {

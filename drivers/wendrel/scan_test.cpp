@@ -451,6 +451,12 @@ TEST_F(WendrelScan, ControlSheetsChangeWhatTheNextOnesAreScannedAs) {
             EXPECT_EQ(host->ScanAll().size(), how == obey ? 6u : 5u) << "by twos";
             host->Set(tag::ScanAheadMaxPages, 0);
         }
+        host->Set(tag::ScanOrientation, 3);
+        Choose(ImageKind::Lineart, true);
+        PutPaper("letter, patch:6, letter");
+        EXPECT_EQ(host->ScanAll().size(), 3u) << "upside down it is a 1";
+        host->Set(tag::ScanOrientation, 1);
+        Choose(ImageKind::Lineart, false);
         if (std::string_view(name) == "DT-L3171") {
             PutPaper("photo, patch:4, photo");
             const auto pages = host->ScanAll();

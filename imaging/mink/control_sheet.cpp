@@ -1,7 +1,5 @@
 // Sheets that tell the scanner what to do, by a patch code.
-#include <algorithm>
 #include <map>
-#include <vector>
 
 #include "imaging/bits.h"
 #include "imaging/mink/filters.h"
@@ -15,25 +13,17 @@ const std::map<char, ControlSheet> sheets = {
     {'4', ScanWithPattern}, {'6', ScanWithErrorDiffusion}, {'T', SeparateJobs}};
 
 ControlSheet FindPatch(const Page& dark, bool bottomFirst, bool mirrored, bool inverted) {
-    PatchCodeSearch down(dark.dpiY), across(dark.dpiX);
-    std::vector<BYTE> line(static_cast<std::size_t>(dark.height));
-    for (int x = 0; x < dark.width; x += PatchCodeSearch::Step(dark.dpiX)) {
-        for (int y = 0; y < dark.height; y++)
-            line[static_cast<std::size_t>(y)] = IsBlack(dark.Row(y), x) != inverted;
-        if (bottomFirst) std::ranges::reverse(line);
-        down.Read(line);
-    }
-    if (const char letter = down.Found().letter) return sheets.at(letter);
-
-    line.resize(static_cast<std::size_t>(dark.width));
-    for (int y = 0; y < dark.height; y += PatchCodeSearch::Step(dark.dpiY)) {
-        for (int x = 0; x < dark.width; x++)
-            line[static_cast<std::size_t>(x)] = IsBlack(dark.Row(y), x) != inverted;
-        if (mirrored) std::ranges::reverse(line);
-        across.Read(line);
-    }
-    const char letter = across.Found().letter;
-    return letter ? sheets.at(letter) : NoControlSheet;
+    // What is black is 1: as in a negative.
+    const PatchPage page{.width = dark.width,
+                         .lines = dark.height,
+                         .dpiX = dark.dpiX,
+                         .dpiY = dark.dpiY,
+                         .getLevels = [&](int y, BYTE* ink) { UnpackPixels(dark.Row(y), dark.width, ink); }};
+    const QuarterTurn turns[] = {bottomFirst ? QuarterTurn::Half : QuarterTurn::None,
+                                 mirrored ? QuarterTurn::Left : QuarterTurn::Right};
+    for (const QuarterTurn turn : turns)
+        if (const char letter = FindPatchCode(page, turn, !inverted).letter) return sheets.at(letter);
+    return NoControlSheet;
 }
 
 }  // namespace

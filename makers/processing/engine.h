@@ -16,6 +16,7 @@
 #include <vector>
 
 #include "imaging/page_search.h"
+#include "imaging/quarter_turns.h"
 #include "makers/processing/engines.h"
 #include "makers/processing/pixels.h"
 #include "platform/com/server.h"
@@ -29,6 +30,7 @@ struct Code {
 // A page on its way through a chain.
 struct Page {
     Pixels pixels;
+    QuarterTurn turn = QuarterTurn::None;  // that makes it upright
     std::vector<Code> codes{};
 
     // Where the paper lies on the pixels (geometry_filters.h). It is looked for once, on the page as it came: what filters

@@ -12,7 +12,7 @@
 namespace {
 
 struct Picture {
-    LONG width = 0, rows = 0;
+    LONG width = 0, rows = 0, orientation = 1;
     std::vector<BYTE> data{};
     std::vector<std::string> codes{};  // that were found on it
 
@@ -90,6 +90,7 @@ class Filters : public testing::Test {
         for (const auto& [tag, value] :
              {std::pair(tag::ImageWidth, page.width), std::pair(tag::ImageLength, page.rows),
               std::pair(tag::BitsPerSample, 1), std::pair(tag::SamplesPerPixel, 1),
+              std::pair(tag::Orientation, page.orientation),
               std::pair(tag::XResolution, static_cast<LONG>(MAKELONG(dotsPerInch, 1)))})
             LW1_SetPageTag(stored, tag, value);
         LW1_AddPageData(stored, page.data.data(), static_cast<UINT>(page.data.size()));
@@ -305,6 +306,19 @@ TEST_F(Filters, TellPatchCodesFromBarCodesThatLieSideways) {
             at = end;
         }
         EXPECT_EQ(Run(patchcodeDetector, "", page).codes.size(), found) << narrow;
+    }
+}
+
+TEST_F(Filters, ReadPatchCodesAsThePageIsDelivered) {
+    for (const auto& [orientation, letter] : {std::pair(1, "T"), {3, "3"}, {6, "T"}, {8, "3"}}) {
+        Picture page{.width = 800, .rows = 800, .orientation = orientation};
+        page.data.resize(page.RowBytes() * 800);
+        LONG at = 100;
+        for (const LONG width : {16, 40, 16, 40}) {
+            page.Fill(orientation < 6 ? RECT{100, at, 700, at + width} : RECT{at, 100, at + width, 700});
+            at += width + 16;
+        }
+        EXPECT_EQ(Run(patchcodeDetector, "", page).codes, std::vector<std::string>{letter}) << orientation;
     }
 }
 

@@ -11,10 +11,10 @@ PageImage::PageImage(const PageImage& before, const std::vector<ComPtr<IEngine>>
 }
 
 HRESULT PageImage::put_Page(HANDLE page) {
-    LONG width = 0;
-    if (LW1_GetPageTag(page, tag::ImageWidth, &width) < 0) return E_HANDLE;
+    LONG orientation = 0;
+    if (LW1_GetPageTag(page, tag::Orientation, &orientation) < 0) return E_HANDLE;
     handle_ = page;
-    page_ = {.pixels = Pixels::Of(page)};
+    page_ = {.pixels = Pixels::Of(page), .turn = TurnOfOrientation(orientation)};
     return S_OK;
 }
 

@@ -17,18 +17,27 @@ struct LatestSheet {
     std::atomic<int> code = 0;  // enum ControlSheet
 };
 
+// How the scanner delivers a sheet.
+struct SheetPicture {
+    int dotsPerInch;
+    int firstEdge;  // that was fed first, as GetFeedOrientation tells it
+    bool isMirrored = false, isNegative = false;
+};
+int ReadControlSheet(const MinkLibrary& mink, const PageImage& image, const SheetPicture& picture);
+
 class FindControlSheets final : public WholePageStage {
   public:
-    FindControlSheets(const MinkLibrary& mink, LatestSheet& latest, int dotsPerInch, bool leavesThemOut)
-        : mink_(mink), latest_(latest), dotsPerInch_(dotsPerInch), leavesThemOut_(leavesThemOut) {}
+    FindControlSheets(const MinkLibrary& mink, LatestSheet& latest, const SheetPicture& picture,
+                      bool leavesThemOut)
+        : mink_(mink), latest_(latest), picture_(picture), leavesThemOut_(leavesThemOut) {}
 
   private:
     void Process(WholePage page) override;
-    int LookAt(WholePage& page, bool isMirrored) const;
+    int LookAt(WholePage& page);
 
     const MinkLibrary& mink_;
     LatestSheet& latest_;
-    const int dotsPerInch_;
+    SheetPicture picture_;
     const bool leavesThemOut_;
     bool isControlSheet_ = false;  // and so is its back
 };

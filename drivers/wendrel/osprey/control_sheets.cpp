@@ -5,6 +5,7 @@
 
 #include "drivers/wendrel/osprey/driver.h"
 #include "drivers/wendrel/osprey/imaging/jpeg_page.h"
+#include "kit/settings/standard_settings.h"
 
 using namespace wendrel;
 
@@ -38,17 +39,19 @@ int OspreyDriverC::GetSheetCode() {
 // The scanner doesn't look for codes in pictures that are to be filtered.
 int OspreyDriverC::RecognisePicture() {
     ReadWholePicture();
-    const int dotsPerInch = static_cast<int>(GetScannedResolution().Whole());
-    const PageImage picture = LookAtPicture();
-    const ZELK_IMG_INF record = MinkLibrary::Describe(picture, dotsPerInch);
-    return mink_.Find<decltype(ImgFltRecognizeControlSheet)>("ImgFltRecognizeControlSheet")(&record, 0, 0, 0);
+    return ReadControlSheet(mink_, LookAtPicture(),
+                            {.dotsPerInch = static_cast<int>(GetScannedResolution().Whole()),
+                             .firstEdge = GetFeedOrientation(*this),
+                             .isMirrored = IsMirroredByScanner(),
+                             .isNegative = IsReversedByScanner()});
 }
 
 // One plane of it is enough.
 PageImage OspreyDriverC::LookAtPicture() {
     const auto [width, lines] = GetPictureSize();
-    if (picture_.lineBytes == 0) return DecodeJpeg(picture_.pieces, width, lines, 4, picture_.number);
     const int bits = GetScannedBits();
+    if (picture_.lineBytes == 0 && bits == 1) return DecodeFax(picture_.pieces, width, lines, 4);
+    if (picture_.lineBytes == 0) return DecodeJpeg(picture_.pieces, width, lines, 4, picture_.number);
     PageImage picture(width, CountLinesRead(), bits == 24 ? 8 : bits, 4);
     const std::size_t plane = PageImage(width, 0, picture.bits).rowBytes;
     std::size_t at = 0;  // in the picture: a read may end within a line

@@ -182,6 +182,9 @@ class OspreyDriverC final : public WendrelDriverC {
     void FillWindow(wendrel::SetWindowData& window, int side) override;
     void FillPlace(wendrel::SetWindowData& window);
     void FillPicture(wendrel::SetWindowData& window);
+    // What the computer does with the picture, the scanner leaves alone.
+    bool IsMirroredByScanner() override { return IsOn("MirrorImage") && !plan_.HasFilters(); }
+    bool IsReversedByScanner() { return IsOn("ReverseImage") && !plan_.NeedsWholePages(); }
     void FillCompression(wendrel::SetWindowData& window);
     void FillLevels(wendrel::SetWindowData& window);
     void FillColour(wendrel::SetWindowData& window);

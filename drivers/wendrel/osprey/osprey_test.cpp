@@ -13,7 +13,8 @@ constexpr int AutoColour = 5792, RemoveBlankPages = 5440, Crop = 5718, Deskew = 
               Pictures = 1708, PicturesOfBack = 1707, ColourRatio = 5793, ControlSheets = 4192,
               Separators = 1447, ImprintText = 1411, CounterReset = 1816, Binding = 1806,
               ColourResolutionRate = 1805, ImprinterEnabled = 4197, DocumentStart = 1815, JobBegins = 1448,
-              LengthControl = 5084, CropOption = 1812, BorderRemoval = 1796, JpegTransfer = 1813;
+              LengthControl = 5084, CropOption = 1812, BorderRemoval = 1796, JpegTransfer = 1813,
+              Margin = 5316, Reverse = 1405;
 }
 
 class Osprey : public Wendrel {
@@ -507,6 +508,14 @@ TEST_F(Osprey, SeparatorsBeginJobs) {
         {"letter, patch:T, blank, form, letter", Mark, {{setting::RemoveBlankPages, 1}}, "..|."},
         {"letter, patch:T, photo, letter", Mark, {{setting::JoinSides, 1}}, "..|."},
         {"form, patch:T*2, form, form, patch:T", LeaveOut, {{setting::LengthControl, 1}}, "..."},
+        {"letter, patch:T, letter",
+         LeaveOut,
+         {{setting::Margin, 1}, {setting::Reverse, 1}, {tag::Compression, 4}},
+         ".."},
+        {"letter, patch:3, letter",
+         LeaveOut,
+         {{setting::Crop, 1}, {tag::ScanOrientation, 3}},
+         ".."},  // T upside down
     };
     for (const auto& [paper, separators, settings, expected] : cases) {
         SCOPED_TRACE(paper);

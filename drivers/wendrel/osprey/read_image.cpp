@@ -115,11 +115,10 @@ void OspreyDriverC::SendWindowTags() {
     PutTag(tag::XResolution, resolution);
     PutTag(tag::YResolution, resolution);
     const int bits = GetScannedBits();
-    if (IsCompressed()) PutTag(tag::Compression, bits == 1 ? 4 : 6);
+    PutTag(tag::Compression, !IsCompressed() ? 1 : bits == 1 ? 4 : 6);
     if (bits == 24) PutTag(tag::PlanarConfiguration, IsCompressed() ? 1 : repair::linesOfColours);
     if (!plan_.NeedsWholePages()) return;
 
-    if (!IsCompressed()) PutTag(tag::Compression, 1);
     PutTag(tag::SamplesPerPixel, bits == 24 ? 3 : 1);
     PutTag(tag::BitsPerSample, bits == 1 ? 1 : 8);
     if (bits == 8) PutTag(tag::PhotometricInterpretation, 0);  // filters want it as it comes

@@ -129,10 +129,9 @@ bool OspreyDriverC::MakesTone() {
     return plan_.HasFilters() && GetScannedBits() > 1;
 }
 
-// What the computer does with the picture, the scanner leaves alone.
 void OspreyDriverC::FillPicture(SetWindowData& window) {
-    window.RIF = IsOn("ReverseImage") && !plan_.NeedsWholePages();
-    window.MirrorImage = IsOn("MirrorImage") && !plan_.HasFilters() ? 0x80 : 0;
+    window.RIF = IsReversedByScanner();
+    window.MirrorImage = IsMirroredByScanner() ? 0x80 : 0;
     window.ImageEmphasis = GetEmphasisCode(static_cast<int>(window.ImageEmphasis));
     window.RemoveShadow = IsOn("RemoveShadow") && !plan_.hasTwoPictures;
     if (IsCompressed()) FillCompression(window);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "drivers/wendrel/osprey/driver.h"
+#include "imaging/fax_coder.h"
 #include "imaging/jpeg_errors.h"
 #include "imaging/jpeg_headers.h"
 #include "platform/system/debug.h"
@@ -89,4 +90,12 @@ PageImage DecodeJpeg(const PagePieces& pieces, int width, int lines, std::size_t
     }
     OutputDebugString("+++++ JPEG_decompressToMem Data decompress error!!! \n");
     throw error::InvalidImageData;
+}
+
+PageImage DecodeFax(const PagePieces& pieces, int width, int lines, std::size_t alignment) {
+    const std::vector<std::uint8_t> rows = DecodeGroup4(Join(pieces), width, lines, 1);
+    PagePieces decoded;
+    decoded.push_back(std::make_unique<SDKMsgDataC>(rows.size()));
+    std::ranges::copy(rows, decoded.front()->Data().begin());
+    return JoinPieces(std::move(decoded), width, lines, 1, alignment);
 }
