@@ -2,6 +2,7 @@
 // messages between both. Each lies in a folder of its own, in C:\Windows\twain_32 or, where the setup has
 // put it for all users, in "twain_32" beside the manager.
 #include <algorithm>
+#include <atomic>
 #include <cstring>
 #include <deque>
 #include <filesystem>
@@ -74,7 +75,8 @@ struct Manager {
     std::map<TW_UINT32, Application> applications;
     TW_UINT32 lastId = 0;
     TW_UINT16 condition = TWCC_SUCCESS;
-    std::map<TW_UINT32, std::unique_ptr<LoadedSource>> open;
+    std::map<TW_UINT32, std::shared_ptr<LoadedSource>> open;  // calls hold theirs until they are back
+    std::atomic<int> callsUnderWay = 0;
     std::map<TW_UINT32, TW_UINT32> owners;                // the applications that have opened them
     std::map<TW_UINT32, std::deque<TW_UINT16>> messages;  // from sources, until the application looks
     std::vector<Found> found;
@@ -87,6 +89,22 @@ Manager manager;
 auto FindApplication(const TW_IDENTITY& identity) {
     const auto found = manager.applications.find(identity.Id);
     return found != manager.applications.end() ? found : std::prev(found);
+}
+// An application that has lost its record of a source means the one that it has open.
+auto FindOpen(const TW_IDENTITY& application, const TW_IDENTITY& source) {
+    const auto found = manager.open.find(source.Id);
+    if (found != manager.open.end() || source.Id != 0 || manager.applications.empty()) return found;
+    const auto own = std::ranges::find(manager.owners, FindApplication(application)->first,
+                                       &decltype(manager.owners)::value_type::second);
+    return own == manager.owners.end() ? found : manager.open.find(own->first);
+}
+
+TW_UINT16 Call(std::shared_ptr<LoadedSource> source, TW_IDENTITY& origin, TW_UINT32 group, TW_UINT16 dat,
+               TW_UINT16 message, void* data) {
+    ++manager.callsUnderWay;
+    const TW_UINT16 answer = source->entry(&origin, group, dat, message, data);
+    --manager.callsUnderWay;
+    return answer;
 }
 
 TW_UINT16 Refuse(TW_UINT16 condition) {
@@ -197,33 +215,36 @@ TW_UINT16 Open(TW_IDENTITY& application, TW_IDENTITY& identity) {
     named.ProductName[sizeof(named.ProductName) - 1] = '\0';
     const Found* const wanted = named.ProductName[0] ? FindWanted(named) : UsualSource();
     if (!wanted) return Refuse(TWCC_NODS);
-    auto source = std::make_unique<LoadedSource>(wanted->path);
+    const auto source = std::make_shared<LoadedSource>(wanted->path);
     if (!source->entry) return Refuse(TWCC_OPERATIONERROR);
     // The caller's record may be that of a source that is open already: it stays until this one has agreed.
     TW_IDENTITY opened = wanted->identity;
     opened.Id = ++manager.lastId;
-    const TW_UINT16 answer = source->entry(&application, DG_CONTROL, DAT_IDENTITY, MSG_OPENDS, &opened);
+    const TW_UINT16 answer = Call(source, application, DG_CONTROL, DAT_IDENTITY, MSG_OPENDS, &opened);
     if (answer != TWRC_SUCCESS) {
         TW_STATUS status{TWCC_MAXCONNECTIONS, 0};  // one that serves somebody else doesn't answer
-        source->entry(&application, DG_CONTROL, DAT_STATUS, MSG_GET, &status);
+        Call(source, application, DG_CONTROL, DAT_STATUS, MSG_GET, &status);
         manager.condition = status.ConditionCode;
         return answer;
     }
     identity = opened;
-    manager.open[identity.Id] = std::move(source);
+    manager.open[identity.Id] = source;
     manager.owners[identity.Id] = FindApplication(application)->first;
     return TWRC_SUCCESS;
 }
 
 TW_UINT16 Close(TW_IDENTITY& application, TW_IDENTITY& identity) {
-    const auto found = manager.open.find(identity.Id);
+    const auto found = FindOpen(application, identity);
     if (found == manager.open.end()) return Refuse(TWCC_SEQERROR);
+    const TW_UINT32 id = found->first;
     const TW_UINT16 answer =
-        found->second->entry(&application, DG_CONTROL, DAT_IDENTITY, MSG_CLOSEDS, &identity);
+        Call(found->second, application, DG_CONTROL, DAT_IDENTITY, MSG_CLOSEDS, &identity);
     if (answer == TWRC_SUCCESS) {
-        manager.open.erase(found);
-        manager.messages.erase(identity.Id);
-        manager.owners.erase(identity.Id);
+        manager.open.erase(id);
+        manager.messages.erase(id);
+        manager.owners.erase(id);
+    } else {
+        manager.condition = TWCC_SEQERROR;
     }
     return answer;
 }
@@ -252,13 +273,13 @@ TW_UINT16 OnIdentity(TW_IDENTITY& application, TW_UINT16 message, TW_IDENTITY* i
 }
 
 TW_UINT16 OnParent(TW_IDENTITY& application, TW_UINT16 message, const HWND* window) {
-    if (message == MSG_OPENDSM) {
-        application.Id = ++manager.lastId;
+    if (message == MSG_OPENDSM) {  // some programs say so before each scan
+        if (!manager.applications.contains(application.Id)) application.Id = ++manager.lastId;
         manager.applications[application.Id] = {window ? *window : 0, GetCurrentThreadId()};
         return TWRC_SUCCESS;
     }
     if (message != MSG_CLOSEDSM) return Refuse(TWCC_BADPROTOCOL);
-    if (manager.applications.empty()) return Refuse(TWCC_SEQERROR);
+    if (manager.applications.empty() || manager.callsUnderWay != 0) return Refuse(TWCC_SEQERROR);
     const TW_UINT32 own = application.Id ? application.Id : FindApplication(application)->first;
     const auto isOwn = [&](const auto& source) { return source.second == own; };
     if (std::ranges::any_of(manager.owners, isOwn)) return Refuse(TWCC_SEQERROR);
@@ -276,15 +297,35 @@ TW_UINT16 Queue(const TW_IDENTITY& source, TW_UINT16 message) {
     return TWRC_SUCCESS;
 }
 
-TW_UINT16 ProcessEvent(TW_IDENTITY& application, const TW_IDENTITY& source, TW_EVENT& event) {
+// An application doesn't dispatch a message that brings such news, so they wait for one that isn't its own.
+TW_UINT16 ProcessEvent(TW_IDENTITY& application, TW_UINT32 id, std::shared_ptr<LoadedSource> source,
+                       TW_EVENT& event) {
     event.TWMessage = MSG_NULL;
+    const auto* const message = static_cast<const MSG*>(event.pEvent);
+    const bool isOwn = message && message->message != WM_NULL;
     const TW_UINT16 answer =
-        manager.open[source.Id]->entry(&application, DG_CONTROL, DAT_EVENT, MSG_PROCESSEVENT, &event);
-    auto& waiting = manager.messages[source.Id];
+        Call(std::move(source), application, DG_CONTROL, DAT_EVENT, MSG_PROCESSEVENT, &event);
+    auto& waiting = manager.messages[id];
     if (waiting.empty()) return answer;
+    if (isOwn && answer != TWRC_DSEVENT) {
+        FindApplication(application)->second.Wake();
+        return answer;
+    }
     event.TWMessage = waiting.front();
     waiting.pop_front();
     return TWRC_DSEVENT;
+}
+
+// Or disable. What waits was of the last batch, unless the source refuses to begin or end one. The thread that scans hears of
+// pages, which may be another one than that which has opened the manager.
+TW_UINT16 Enable(TW_IDENTITY& application, TW_UINT32 id, std::shared_ptr<LoadedSource> source,
+                 TW_UINT32 group, TW_UINT16 message, void* data) {
+    auto waiting = std::exchange(manager.messages[id], {});
+    if (const auto owner = manager.applications.find(manager.owners[id]); owner != manager.applications.end())
+        owner->second.thread = GetCurrentThreadId();
+    const TW_UINT16 answer = Call(std::move(source), application, group, DAT_USERINTERFACE, message, data);
+    if (answer != TWRC_SUCCESS && !waiting.empty()) manager.messages[id] = std::move(waiting);
+    return answer;
 }
 
 TW_UINT16 DSM_Entry(TW_IDENTITY* origin, TW_IDENTITY* destination, TW_UINT32 group, TW_UINT16 dat,
@@ -292,17 +333,13 @@ TW_UINT16 DSM_Entry(TW_IDENTITY* origin, TW_IDENTITY* destination, TW_UINT32 gro
     if (!origin) return Refuse(TWCC_BADVALUE);
     if (dat == DAT_NULL) return Queue(*origin, message);
     if (destination) {
-        const auto source = manager.open.find(destination->Id);
-        if (source == manager.open.end()) return Refuse(TWCC_BADDEST);
+        const auto found = FindOpen(*origin, *destination);
+        if (found == manager.open.end()) return Refuse(TWCC_BADDEST);
+        const auto& [id, source] = *found;
         if (message == MSG_PROCESSEVENT && data)
-            return ProcessEvent(*origin, *destination, *static_cast<TW_EVENT*>(data));
-        // What waits was of the last batch, unless the source refuses to begin or end one.
-        auto waiting = dat == DAT_USERINTERFACE ? std::exchange(manager.messages[destination->Id], {})
-                                                : std::deque<TW_UINT16>();
-        const TW_UINT16 answer = source->second->entry(origin, group, dat, message, data);
-        if (answer != TWRC_SUCCESS && !waiting.empty())
-            manager.messages[destination->Id] = std::move(waiting);
-        return answer;
+            return ProcessEvent(*origin, id, source, *static_cast<TW_EVENT*>(data));
+        if (dat == DAT_USERINTERFACE) return Enable(*origin, id, source, group, message, data);
+        return Call(source, *origin, group, dat, message, data);
     }
     if (group == DG_CONTROL && dat == DAT_PARENT) return OnParent(*origin, message, static_cast<HWND*>(data));
     if (manager.applications.empty()) return Refuse(TWCC_SEQERROR);
