@@ -19,6 +19,7 @@
 #include "platform/system/ini.h"
 #include "platform/system/registry.h"
 #include "platform/system/sync.h"
+#include "platform/system/threads.h"
 #include "platform/system/time.h"
 #include "platform/window/testing.h"
 #include "sim/simulator.h"
@@ -399,6 +400,7 @@ TEST_F(TwainSource, ScansWhatItsWindowSays) {
         ++pages;
     } while (application.EndTransfer() != 0 && pages < 10);
     EXPECT_EQ(pages, 4);
+    ChooseInWindow(ResolutionBox, "300");  // and thinks better of it
     ClickControl(GetDlgItem(window, IDCANCEL));
     EXPECT_EQ(application.WaitForSource(), MSG_CLOSEDSREQ);
     application.Disable();
@@ -672,6 +674,50 @@ TEST_F(TwainSource, ShowsTheSheetWhereItLies) {
     TW_IMAGELAYOUT usual{};
     EXPECT_EQ(application.Call(DG_IMAGE, DAT_IMAGELAYOUT, MSG_RESET, &usual), TWRC_SUCCESS);
     EXPECT_GT(left(), 0);  // the feeder is wider than a letter
+    const auto fix = TwainApplication::ToFix;
+    for (const auto& [width, length, size] : {std::tuple{8.3, 11.7, TWSS_A4LETTER}, {5.8, 8.3, TWSS_A5}}) {
+        ASSERT_TRUE(
+            application.Set(ICAP_FRAMES, TWTY_FRAME, TW_FRAME{fix(0), fix(0), fix(width), fix(length)}));
+        EXPECT_NEAR(left(), (2630 / 300.0 - width) / 2, 0.01);
+        EXPECT_EQ(Get(application, ICAP_SUPPORTEDSIZES, MSG_GETCURRENT).At<TW_UINT16>(2), size);
+    }
+}
+
+// It's no brightness of other pages, and waits until there are such.
+TEST_F(TwainSource, HasALimitForBlackAndWhiteOnly) {
+    const auto now = [&](TW_UINT16 id) { return Get(application, id, MSG_GETCURRENT).At<TW_FIX32>(2).Whole; };
+    ASSERT_TRUE(application.SetNumber(ICAP_PIXELTYPE, TWPT_BW));
+    ASSERT_TRUE(application.SetMeasure(ICAP_THRESHOLD, 60));
+    application.Close();
+    ASSERT_TRUE(application.Open());
+    EXPECT_EQ(now(ICAP_THRESHOLD), 60);
+    ASSERT_TRUE(application.SetNumber(ICAP_PIXELTYPE, TWPT_GRAY));
+    EXPECT_EQ(now(ICAP_BRIGHTNESS), 0);
+    ASSERT_TRUE(application.SetMeasure(ICAP_BRIGHTNESS, 200));
+    ASSERT_TRUE(application.SetMeasure(ICAP_THRESHOLD, 200));
+    ASSERT_TRUE(application.SetNumber(ICAP_PIXELTYPE, TWPT_BW));
+    EXPECT_EQ(now(ICAP_THRESHOLD), 200);
+    ASSERT_TRUE(application.SetNumber(ICAP_PIXELTYPE, TWPT_RGB));
+    EXPECT_EQ(now(ICAP_BRIGHTNESS), 200);
+}
+
+// Who reads texts has no use for photographs.
+TEST_F(TwainSource, OffersInItsWindowWhatItsApplicationTakes) {
+#pragma pack(push, 2)
+    const struct {
+        TW_UINT16 type = TWTY_UINT16;
+        TW_UINT32 count = 1, current = 0, usual = 0;
+        TW_UINT16 items[1] = {TWPT_BW};
+    } list;
+#pragma pack(pop)
+    TW_CAPABILITY capability{ICAP_PIXELTYPE, TWON_ENUMERATION, GlobalAlloc(GHND, sizeof(list))};
+    std::memcpy(GlobalLock(capability.hContainer), &list, sizeof(list));
+    GlobalUnlock(capability.hContainer);
+    EXPECT_EQ(application.Call(DG_CONTROL, DAT_CAPABILITY, MSG_SET, &capability), TWRC_SUCCESS);
+    GlobalFree(capability.hContainer);
+    ASSERT_TRUE(application.Enable(true));
+    EXPECT_EQ(SendDlgItemMessage(OwnWindow(), ImageBox, CB_GETCOUNT, 0, 0), 2);  // with and without a pattern
+    application.Disable();
 }
 
 TEST_F(TwainSource, KeepsItsUnitsWhenALayoutIsImpossible) {
@@ -708,6 +754,85 @@ TEST_F(TwainSource, StaysOpenWhenItIsOpenedAgain) {
     EXPECT_FALSE(application.OpenAgain());
     EXPECT_EQ(Get(application, ICAP_PIXELTYPE, MSG_GETCURRENT).bytes, before.bytes);
     application.Close();
+    EXPECT_TRUE(application.Open());
+}
+
+// Message boxes turn all messages, and with them the application may come back in the middle of a call.
+TEST_F(TwainSource, EndsNoCallThatIsUnderWay) {
+    ModalScript user;
+    user.onMessage([&](const ShownMessage&) {
+        TW_USERINTERFACE userInterface{};
+        TW_IDENTITY record{};
+        HWND window = 0;
+        EXPECT_EQ(application.Call(DG_CONTROL, DAT_USERINTERFACE, MSG_DISABLEDS, &userInterface),
+                  TWRC_FAILURE);
+        EXPECT_NE(application.Condition(), TWCC_SUCCESS);
+        EXPECT_EQ(application.Ask(DG_CONTROL, DAT_IDENTITY, MSG_CLOSEDS, &record), TWRC_FAILURE);
+        EXPECT_EQ(application.Ask(DG_CONTROL, DAT_PARENT, MSG_CLOSEDSM, &window), TWRC_FAILURE);
+        return 0;
+    });
+    ASSERT_TRUE(application.Enable(false));
+    TW_UINT32 handle = 0;
+    EXPECT_EQ(application.Call(DG_IMAGE, DAT_IMAGENATIVEXFER, MSG_GET, &handle), TWRC_CANCEL);
+    application.Disable();
+    application.Close();
+    scanner->Unplug();
+    EXPECT_FALSE(application.Open());
+    EXPECT_EQ(user.messages().size(), 2U);
+    scanner->PlugIn();
+    EXPECT_TRUE(application.Open());
+}
+
+// Some show its size beside their progress bar.
+TEST_F(TwainSource, LeavesAPageAloneThatAnotherThreadAsksFor) {
+    ChooseSmallPage(TWPT_GRAY);
+    scanner->PutPaper("form*2");
+    ASSERT_TRUE(application.Enable(false));
+    const Page alone = TakeBitmap();
+    EXPECT_EQ(application.EndTransfer(), -1);
+    constexpr int read = 0x28;
+    scanner->AnswerLate(std::chrono::milliseconds(200), read);
+    std::atomic<bool> isOver = false;
+    int refused = 0;
+    std::thread window([&] {
+        TW_IMAGEINFO info{};
+        for (; !isOver; Sleep(5))
+            refused += application.Call(DG_IMAGE, DAT_IMAGEINFO, MSG_GET, &info) == TWRC_FAILURE;
+    });
+    const Page page = TakeBitmap();
+    isOver = true;
+    window.join();
+    EXPECT_GT(refused, 0);
+    EXPECT_TRUE(page == alone);
+    application.Disable();
+}
+
+// Programs open the manager before each scan, lose the record of their source, and scan on a thread that hasn't opened it.
+// They keep all messages that are their own.
+TEST_F(TwainSource, KnowsItsApplicationAgain) {
+    HWND none = 0;
+    TW_IDENTITY lost{};
+    EXPECT_EQ(application.Ask(DG_CONTROL, DAT_PARENT, MSG_OPENDSM, &none), TWRC_SUCCESS);
+    EXPECT_EQ(application.Ask(DG_CONTROL, DAT_IDENTITY, MSG_OPENDS, &lost), TWRC_FAILURE);
+    std::thread([&] {
+        constexpr UINT own = WM_USER + 1;
+        for (int i = 0; i < 3; ++i) PostThreadMessage(GetCurrentThreadId(), own, 0, 0);
+        ASSERT_TRUE(application.Enable(false)) << application.Condition();
+        int kept = 0;
+        TW_UINT16 heard = MSG_NULL;
+        for (const Deadline limit(5000); heard == MSG_NULL && !limit.Passed(); Sleep(1)) {
+            for (MSG message{}; heard == MSG_NULL && PeekMessage(&message, 0, 0, 0, PM_REMOVE);) {
+                TW_EVENT event{&message, MSG_NULL};
+                const TW_UINT16 answer = application.Call(DG_CONTROL, DAT_EVENT, MSG_PROCESSEVENT, &event);
+                kept += message.message == own && answer == TWRC_NOTDSEVENT;
+                heard = event.TWMessage;
+            }
+        }
+        EXPECT_EQ(heard, MSG_XFERREADY);
+        EXPECT_EQ(kept, 3);
+        application.Disable();
+    }).join();
+    EXPECT_EQ(application.Ask(DG_CONTROL, DAT_IDENTITY, MSG_CLOSEDS, &lost), TWRC_SUCCESS);
     EXPECT_TRUE(application.Open());
 }
 
@@ -852,6 +977,7 @@ TEST_F(TwainSource, TellsWhatWentWrong) {
     ModalScript user;
     scanner->Unplug();
     EXPECT_EQ(Get(application, CAP_DEVICEONLINE, MSG_GET).At<TW_BOOL>(2), FALSE);
+    EXPECT_EQ(Get(application, CAP_FEEDERLOADED, MSG_GET).kind, 0) << "nobody can know";
     scanner->PlugIn();
     ChooseSmallPage(TWPT_GRAY);
     const auto scan = [&](TW_UINT16 expected) {

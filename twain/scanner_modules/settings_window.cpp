@@ -111,14 +111,21 @@ class SettingsWindow {
                                               {Palette, hasColour},           {Grey4, depths & sixteenGreys}};
         Items items;
         for (const auto& [type, isOffered] : types)
-            if (isOffered) Offer(items, "IMAGETYPE" + std::to_string(type), type);
+            if (isOffered && IsLeft("OffersImageType", type))
+                Offer(items, "IMAGETYPE" + std::to_string(type), type);
         return items;
+    }
+
+    // Applications may want some kinds of pages only.
+    static bool IsLeft(const char* question, int value) {
+        auto* const ask = OfSource<int(int)>(question);
+        return !ask || ask(value);
     }
 
     Items Resolutions() const {
         Items items;
         for (const int resolution : {75, 100, 150, 200, 300, 400, 600, 1200})
-            if (resolution <= 2 * ability_.opticalResolution)
+            if (resolution <= 2 * ability_.opticalResolution && IsLeft("OffersResolution", resolution))
                 items.push_back({std::to_string(resolution), resolution});
         return items;
     }
@@ -210,7 +217,7 @@ class SettingsWindow {
             {PreviewButton, "PREVIEW"},
             {DefaultsButton, "DEFAULTS"},
             {IDOK, scans_ ? "SCAN" : "OK"},
-            {IDCANCEL, scans_ ? "CLOSE" : "CANCEL"},
+            {IDCANCEL, "CANCEL"},
         };
         for (const auto& [control, key] : texts) SetDlgItemText(window_, control, Text(key).c_str());
         SetWindowText(window_, Text("TITLE").c_str());
@@ -275,19 +282,32 @@ class SettingsWindow {
         FrameRect(dc, &frame, GetSysColorBrush(COLOR_HIGHLIGHT));
     }
 
-    // As the page will look.
-    void ShowTonesOfPreview() {
+    // What becomes of a level of this colour on the page.
+    ToneTable TonesOfPage(std::size_t colour) const {
         const bool isBits = settings_.type == LineArt || settings_.type == Halftone;  // which have no gamma
-        const int usualGamma = isBits ? settings_.tones[0].gamma : UsualGammaOf(settings_.type);
+        if (settings_.type != LineArt)
+            return ToneTableOf(settings_.tones, colour,
+                               isBits ? settings_.tones[0].gamma : UsualGammaOf(settings_.type));
+        ToneTable table;
+        for (std::size_t level = 0; level < table.size(); ++level)
+            table[level] = static_cast<int>(level) < ThresholdOf(settings_.tones[0].brightness) ? 0 : 255;
+        return table;
+    }
+
+    // As the page will look. Grey is what one colour's light sees, the green one unless somebody has chosen another.
+    void ShowTonesOfPreview() {
+        constexpr int green = 2;
+        const auto light = static_cast<std::size_t>(settings_.filter ? settings_.filter : green);
         shownPreview_.clear();
         if (!preview_) return;
         Dib seen = *preview_;
         const std::size_t rowBytes = seen.Rows().rowBytes;
-        for (std::size_t colour = 0; colour < 3; ++colour) {
-            const ToneTable table = ToneTableOf(settings_.tones, colour + 1, usualGamma);
+        for (std::size_t colour = 1; colour <= 3; ++colour) {
+            const std::size_t from = IsColourImage(settings_.type) ? colour : light;
+            const ToneTable table = TonesOfPage(from);
             for (std::size_t row = 0; row < seen.pixels.size(); row += rowBytes)
-                for (std::size_t at = colour; at + 3 <= rowBytes + colour; at += 3)
-                    seen.pixels[row + at] = table[seen.pixels[row + at]];
+                for (std::size_t dot = row; dot + 3 <= row + rowBytes; dot += 3)
+                    seen.pixels[dot + colour - 1] = table[preview_->pixels[dot + from - 1]];
         }
         shownPreview_ = PackDib(seen.Rows(), 0, false);
         InvalidateRect(GetDlgItem(window_, PreviewPicture), nullptr, TRUE);
@@ -416,9 +436,7 @@ class SettingsWindow {
             case PreviewButton: return MakePreview();
             case DefaultsButton: return UseDefaults();
             case IDOK: return Save() ? Notify(scans_ ? "NotifyXferReady" : "NotifyCloseDSOK") : void();
-            case IDCANCEL:
-                if (scans_) Save();
-                return Notify("NotifyCloseDSReq");
+            case IDCANCEL: return Notify("NotifyCloseDSReq");
             default: return;
         }
     }

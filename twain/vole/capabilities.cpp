@@ -110,8 +110,9 @@ const Row rows[] = {
      MoveSheet},
     {CAP_FEEDERLOADED, "CAP_FEEDERLOADED", TWTY_BOOL, TWON_ONEVALUE, readable, nullptr, 0.0,
      [] {
-         BYTE hasPaper = 0;
-         return Value(double(CallModule("GetADFStatus", &hasPaper) != 0 && hasPaper != 0));
+         BYTE hasPaper = 0;  // the scan will tell why the scanner can't be asked
+         if (!CallModule("GetADFStatus", &hasPaper)) throw Refused{TWCC_OPERATIONERROR};
+         return Value(double(hasPaper != 0));
      }},
     {CAP_FEEDPAGE, "CAP_FEEDPAGE", TWTY_BOOL, TWON_ONEVALUE, settable, FeederChoices, 0.0, IsCommanded,
      MoveSheet},
@@ -315,9 +316,15 @@ std::string TextOf(const Value& value, TW_UINT16 type) {
 
 void WriteDump() {
     std::ofstream file(LinuxPath(source.userFolder + "caps.txt"), std::ios::app | std::ios::binary);
+    const auto textOf = [](const Row& row) {
+        try {
+            return TextOf(CurrentOf(row), row.type);
+        } catch (const Refused&) {  // nobody knows
+            return std::string();
+        }
+    };
     for (const Row& row : rows) {
-        if (row.container != TWON_ARRAY)
-            file << row.name << ": " << TextOf(CurrentOf(row), row.type) << " \r\n";
+        if (row.container != TWON_ARRAY) file << row.name << ": " << textOf(row) << " \r\n";
     }
 }
 
@@ -478,6 +485,10 @@ int WholeOf(TW_UINT16 capability) {
 
 const Value& ChosenLast(TW_UINT16 capability) {
     return ChoiceOf(*FindRow(capability)).chosen;
+}
+
+bool IsOffered(TW_UINT16 capability, int number) {
+    return OfferedAs(*FindRow(capability), double(number)).has_value();
 }
 
 void SetChosen(TW_UINT16 capability, const Value& value) {

@@ -161,15 +161,21 @@ Value CurrentLightPath() {
     return double(now == Film || now == Negative ? TWLP_TRANSMISSIVE : TWLP_REFLECTIVE);
 }
 
-Value CurrentDepth() {
-    constexpr int depths[] = {1, 1, 8, 24, 8, 4, 16, 48};  // by ImageType
-    return double(depths[source.settings.type]);
+int DepthOf(int imageType) {
+    constexpr int depths[] = {1, 1, 8, 24, 8, 4, 16, 48};
+    return depths[imageType];
 }
-
-Value CurrentPixelType() {
+int PixelTypeOf(int imageType) {
     constexpr int types[] = {TWPT_BW,      TWPT_BW,   TWPT_GRAY, TWPT_RGB,
                              TWPT_PALETTE, TWPT_GRAY, TWPT_GRAY, TWPT_RGB};
-    return double(types[source.settings.type]);
+    return types[imageType];
+}
+
+Value CurrentDepth() {
+    return double(DepthOf(source.settings.type));
+}
+Value CurrentPixelType() {
+    return double(PixelTypeOf(source.settings.type));
 }
 
 // Other pages keep in mind what black and white had last.
@@ -240,10 +246,29 @@ Value UsualGamma() {
 
 // ---- What a choice changes
 
+namespace {
+
+void SetThreshold(const Value& value) {
+    constexpr double step = 10, furthest = 1000;
+    const double brightness = (255 - NumberIn(value)) / 255 * 2000 - 1000;
+    const double snapped = std::clamp(std::round(brightness / step) * step, -furthest, furthest);
+    source.settings.tones[0].brightness = WholeIn(snapped * 0.1 + 100);
+}
+
+// The limit of black and white, maybe another application's, is no brightness of other pages.
+void ChangeTones(int typeBefore) {
+    constexpr int plain = 100;
+    const bool wasLineArt = typeBefore == LineArt, isLineArt = source.settings.type == LineArt;
+    if (wasLineArt && !isLineArt) source.settings.tones[0].brightness = source.ownBrightness.value_or(plain);
+    if (isLineArt && !wasLineArt && source.ownThreshold) SetThreshold(*source.ownThreshold);
+}
+
+}  // namespace
+
 // With plain tones, except where somebody gives back what he was told, his own tones before the kind.
 void ChoosePixelType(const Value& value) {
     if (source.hasOwnTones && value == CurrentPixelType()) return;
-    const int pixels = WholeIn(value), before = WholeOf(ICAP_BITDEPTH);
+    const int pixels = WholeIn(value), before = WholeOf(ICAP_BITDEPTH), typeBefore = source.settings.type;
     SetChosen(ICAP_BITDEPTHREDUCTION, CurrentReduction());
     const bool isFineOrCoarse = before == 4 || before == 16;
     const int depth = pixels == TWPT_BW                       ? 1
@@ -251,6 +276,7 @@ void ChoosePixelType(const Value& value) {
                       : pixels == TWPT_GRAY && isFineOrCoarse ? before
                                                               : 8;
     ChooseImageType(source.settings, TypeOf(pixels, depth));
+    ChangeTones(typeBefore);
 }
 
 void ChooseDepth(const Value& value) {
@@ -258,10 +284,11 @@ void ChooseDepth(const Value& value) {
 }
 
 void ChooseReduction(const Value& value) {
-    const int reduction = WholeIn(value);
+    const int reduction = WholeIn(value), typeBefore = source.settings.type;
     if (reduction == TWBR_DIFFUSION) SetHalftone(Halftones() + 1);
     if (reduction == TWBR_HALFTONE && source.settings.halftone > Halftones()) SetHalftone(1);
     if (IsBits()) source.settings.type = reduction == TWBR_THRESHOLD ? LineArt : Halftone;
+    ChangeTones(typeBefore);
 }
 
 void ChooseHalftone(const Value& value) {
@@ -319,14 +346,13 @@ void ChooseLightPath(const Value& value) {
 
 void ChooseBrightness(const Value& value) {
     source.settings.tones[0].brightness = WholeIn(NumberIn(value) * 0.1 + 100);
+    source.ownBrightness = source.settings.tones[0].brightness;
+    source.ownThreshold = {};
 }
 
 void ChooseThreshold(const Value& value) {
-    if (source.settings.type != LineArt) return;
-    constexpr double step = 10, furthest = 1000;
-    const double brightness = (255 - NumberIn(value)) / 255 * 2000 - 1000;
-    const double snapped = std::clamp(std::round(brightness / step) * step, -furthest, furthest);
-    source.settings.tones[0].brightness = WholeIn(snapped * 0.1 + 100);
+    source.ownThreshold = value;
+    if (source.settings.type == LineArt) SetThreshold(value);
 }
 
 // Where grey is seen in one colour that colour is told without a filter, too. Who gives it back still means all tones.

@@ -37,6 +37,8 @@ Value CurrentUnit();
 Value SmallestPage();  // in the application's units
 Value PhysicalWidth();
 Value PhysicalHeight();
+int PixelTypeOf(int imageType);
+int DepthOf(int imageType);
 int ToneChannel();  // that highlight, shadow and gamma belong to
 Value UsualGamma();
 

@@ -98,17 +98,24 @@ bool SetFrame(const Frame& frame) {
 
     ScanSettings& settings = source.settings;
     const bool isAtOrigin = area->x == 0 && area->y == 0;
-    const int rounding = isAtOrigin ? 1 : 0;  // to many programs A4 is 8.27 x 11.69 inches
-    const auto isSize = [&](const PaperSize& size) {
-        if (std::abs(size.width - area->width) <= rounding &&
-            std::abs(size.length - area->length) <= rounding)
-            return true;
-        return IsSame(frame, InUnits({area->x, area->y, size.width, size.length}));
+    const auto isAsLarge = [&](int width, int length, int rounding) {
+        return std::abs(width - area->width) <= rounding && std::abs(length - area->length) <= rounding;
     };
-    const auto size = std::ranges::find_if(PaperSizes(), isSize);
+    const auto isSize = [&](const PaperSize& size) {  // to many programs A4 is 8.27 x 11.69 inches
+        return isAsLarge(size.width, size.length, isAtOrigin ? 1 : 0) ||
+               IsSame(frame, InUnits({area->x, area->y, size.width, size.length}));
+    };
+    const auto isNearly = [&](const PaperSize& size) {  // to others 8.3 x 11.7, and they get just that
+        constexpr int millimetre = 12;
+        return isAtOrigin && (isAsLarge(size.width, size.length, millimetre) ||
+                              isAsLarge(size.chosenWidth, size.chosenLength, millimetre));
+    };
+    auto size = std::ranges::find_if(PaperSizes(), isSize);
+    const bool isExact = size != PaperSizes().end();
+    if (!isExact) size = std::ranges::find_if(PaperSizes(), isNearly);
     const bool isKnown = size != PaperSizes().end();
-    settings.width = isKnown ? size->width : area->width;
-    settings.length = isKnown ? size->length : area->length;
+    settings.width = isExact ? size->width : area->width;
+    settings.length = isExact ? size->length : area->length;
     const bool isSheet = isKnown && isAtOrigin;  // which may lie in the feeder's middle
     settings.x = isSheet ? LeftOfSheet(source.ability, settings.source, settings.width) : area->x;
     settings.y = area->y;

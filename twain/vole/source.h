@@ -2,6 +2,8 @@
 // file names.
 #pragma once
 
+#include <atomic>
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -26,7 +28,7 @@ struct Choice {
 struct Source {
     TW_IDENTITY identity{}, application{};
     State state = State::Loaded;
-    TW_UINT16 condition = TWCC_SUCCESS;
+    std::atomic<TW_UINT16> condition = TWCC_SUCCESS;
 
     // Where its files are, as long as it's open: other programs may change what the registry says.
     std::string ownFolder, userFolder;  // with a backslash
@@ -42,6 +44,9 @@ struct Source {
     ScanSettings settings;        // the user's
     std::vector<Choice> choices;  // one for each row
     bool hasOwnTones = false;     // chosen since it was opened or enabled last
+    // What the application has chosen itself. Black and white has its limit in the place of the brightness.
+    std::optional<int> ownBrightness;
+    std::optional<Value> ownThreshold;
 
     // A page on its way: made of the settings each time, so that these stay as they are.
     ScanSettings page;
@@ -81,6 +86,7 @@ TW_UINT16 CapabilityMsg(TW_UINT16 message, TW_CAPABILITY& capability);
 void BuildCapabilities();
 int WholeOf(TW_UINT16 capability);
 const Value& ChosenLast(TW_UINT16 capability);
+bool IsOffered(TW_UINT16 capability, int number);          // applications may have taken it out of the list
 void SetChosen(TW_UINT16 capability, const Value& value);  // without consequences
 
 // ---- frames.cpp: measures in 1/300 inch and in the units of the application

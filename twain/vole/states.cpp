@@ -317,6 +317,8 @@ std::string NameInSettings() {
 
 void LoadSettings() {
     ScanSettings& settings = source.settings;
+    source.ownBrightness = {};  // the user may have chosen another one
+    source.ownThreshold = {};
     const int planar = settings.planar;  // that's for the application
     settings = {};
     settings.planar = planar;

@@ -3,6 +3,11 @@
 #include "platform/system/module.h"
 
 #include <algorithm>
+#include <chrono>
+#include <condition_variable>
+#include <mutex>
+#include <optional>
+#include <thread>
 #include <utility>
 
 #include "platform/system/paths.h"
@@ -29,7 +34,7 @@ TW_UINT16 StatusMsg(TW_UINT16 message, TW_STATUS& status) {
         ReportError(TWCC_BADPROTOCOL);
         throw Refused{TWCC_BADPROTOCOL};
     }
-    status.ConditionCode = std::exchange(source.condition, TW_UINT16{TWCC_SUCCESS});
+    status.ConditionCode = source.condition.exchange(TWCC_SUCCESS);
     return TWRC_SUCCESS;
 }
 
@@ -118,12 +123,47 @@ TW_UINT16 ProcessEvent(const void* data) {
     return TWRC_DSEVENT;
 }
 
+// One call works at a time. Applications come back in the middle of one, since message boxes turn all messages, and may ask on
+// a second thread while the first has a page scanned: they hear that it isn't their turn. Short calls are waited for.
+class Turn {
+  public:
+    Turn(TW_UINT32 group, TW_UINT16 dat, TW_UINT16 message) {
+        using namespace std::chrono_literals;
+        const auto patience = message == MSG_PROCESSEVENT ? 0ms : 2000ms;
+        std::unique_lock lock(lock_);
+        const auto isFree = [] { return thread_ == std::thread::id(); };
+        const bool mayWait = thread_ != std::this_thread::get_id() && !scans_;
+        if (!isFree() && !(mayWait && changed_.wait_for(lock, patience, isFree)))
+            throw Refused{TWCC_SEQERROR};
+        thread_ = std::this_thread::get_id();
+        scans_ = group == DG_IMAGE &&
+                 (dat == DAT_IMAGENATIVEXFER || dat == DAT_IMAGEFILEXFER || dat == DAT_IMAGEMEMXFER);
+    }
+    ~Turn() {
+        const std::lock_guard lock(lock_);
+        thread_ = {};
+        scans_ = false;
+        changed_.notify_all();
+    }
+    Turn(const Turn&) = delete;
+    Turn& operator=(const Turn&) = delete;
+
+  private:
+    static inline std::mutex lock_;
+    static inline std::condition_variable changed_;
+    static inline std::thread::id thread_;  // that is at work
+    static inline bool scans_ = false;
+};
+
 TW_UINT16 DS_Entry(TW_IDENTITY* origin, TW_UINT32 group, TW_UINT16 dat, TW_UINT16 message, void* data) {
     if (source.application.Id != 0 && (!origin || origin->Id != source.application.Id)) return TWRC_FAILURE;
-    if (message == MSG_PROCESSEVENT) return ProcessEvent(data);
     try {
+        std::optional<Turn> turn;
+        if (dat != DAT_STATUS) turn.emplace(group, dat, message);
+        if (message == MSG_PROCESSEVENT) return ProcessEvent(data);
         return Dispatch(group, dat, {origin, message, data});
     } catch (const Refused& refused) {
+        if (message == MSG_PROCESSEVENT) return TWRC_NOTDSEVENT;
         source.condition = refused.code;
         Trace(1, TraceAt::Out, "DS_Entry", refused.code, false);
         return refused.answer;
@@ -161,6 +201,13 @@ int SetOneScanSetting(const char* file, ScanSettings* settings, int page) {
 }
 int SetAllSettingToPrivateIni(const char* file, ScanSettings* settings) {
     return SetOneScanSetting(file, settings, 1);
+}
+
+int OffersImageType(int imageType) {
+    return IsOffered(ICAP_PIXELTYPE, PixelTypeOf(imageType)) && IsOffered(ICAP_BITDEPTH, DepthOf(imageType));
+}
+int OffersResolution(int dotsPerInch) {
+    return IsOffered(ICAP_XRESOLUTION, dotsPerInch);
 }
 
 // What one of the modules has under that name.
@@ -216,6 +263,8 @@ ExportTable ModuleExports() {
         {"BuildGammaTable", BuildGammaTable},
         {"GetSettingsFile", GetSettingsFile},
         {"GetScannerAbilityEx", GetScannerAbilityEx},
+        {"OffersImageType", OffersImageType},
+        {"OffersResolution", OffersResolution},
         {"SetPowerSaveTime", SetPowerSaveTime},
         {"PreScanFileEx", PreScanFileEx},
         {"LampOn", Forwarded<Modules, "TrunOn">},
