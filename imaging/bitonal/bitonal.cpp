@@ -91,16 +91,68 @@ class Columns {
     std::vector<std::uint16_t> sums_;  // with nothing in the columns beside the page
 };
 
+// The darkest tone of a part of the page, and whether light writing stands on it.
+struct Ground {
+    int ink = 0;
+    int limit = 0;  // parts it from the writing; 0: there is none
+
+    bool Has(int tone) const {
+        constexpr int uneven = 24;
+        return std::abs(tone - ink) <= uneven;
+    }
+};
+
+Ground FindGround(const GreyPage& part) {
+    constexpr int lightest = 112, contrast = 64;
+    std::array<int, 256> dots{};
+    for (int y = 0; y < part.lines; ++y)
+        for (int x = 0; x < part.width; ++x) ++dots[part.Row(y)[x]];
+    const int count = part.width * part.lines, specks = count / 64;
+    const auto skip = [&](int level, int step, int most) {
+        for (int skipped = 0;; level += step)
+            if ((skipped += dots[static_cast<std::size_t>(level)]) > most) return level;
+    };
+    Ground ground{.ink = skip(255, -1, specks)};
+    const int writing = skip(0, 1, specks), middle = (ground.ink + writing) / 2;
+    if (ground.ink < lightest || ground.ink - writing < contrast || !ground.Has(skip(255, -1, count / 2)))
+        return ground;
+    // Letters have strokes, with the ground on both sides. Holes and the edge of a sheet don't.
+    int strokes = 0;
+    for (int y = 0; y < part.lines; ++y) {
+        const std::uint8_t* ink = part.Row(y);
+        bool isBehindGround = false;
+        for (int x = 0; x < part.width; ++x) {
+            const bool isGround = ink[x] >= middle;
+            strokes += isGround && isBehindGround && ink[x - 1] < middle;
+            isBehindGround |= isGround;
+        }
+    }
+    if (4 * strokes >= part.lines) ground.limit = middle;
+    return ground;
+}
+
 // What is black whatever is close by: it has clearly more ink than the paper, which is the lightest that there is within
-// some centimetres. So large letters are filled, and paper in a shadow stays white.
+// some centimetres. So large letters are filled, and paper in a shadow stays white. A ground with light writing is black,
+// too.
 class BlackLimits {
   public:
     BlackLimits(const GreyPage& page, int onWhitePaper)
         : columns_((page.width + block - 1) / block),
           rows_((page.lines + block - 1) / block),
           limits_(static_cast<std::size_t>(columns_ * rows_)) {
+        std::vector<Ground> grounds(limits_.size());
         ForRowBands(rows_, page.rowBytes * block, [&](int first, int end) {
-            for (int y = first; y < end; ++y) FindMeans(page, y);
+            for (int y = first; y < end; ++y) {
+                for (int x = 0; x < columns_; ++x) {
+                    const auto at = static_cast<std::size_t>(y * columns_ + x);
+                    const GreyPage part{page.Row(y * block) + x * block,
+                                        std::min(block, page.width - x * block),
+                                        std::min(block, page.lines - y * block), page.rowBytes};
+                    constexpr int lightPaper = 32;
+                    limits_[at] = FindMean(part);
+                    if (limits_[at] >= lightPaper) grounds[at] = FindGround(part);
+                }
+            }
         });
         TakeLightest(columns_, rows_, 1, columns_);
         TakeLightest(rows_, columns_, columns_, 1);
@@ -110,6 +162,7 @@ class BlackLimits {
             limit = static_cast<std::uint8_t>(
                 std::max(std::min(paper + (255 - paper) * onWhitePaper / 255, darkestPaper), onWhitePaper));
         }
+        FillWritten(grounds);
     }
 
     void Lower(int y, std::vector<std::uint8_t>& levels) const {
@@ -124,18 +177,13 @@ class BlackLimits {
   private:
     static constexpr int block = 32, reach = 4;  // pixels, and blocks to each side
 
-    void FindMeans(const GreyPage& page, int row) {
-        const int top = row * block, end = std::min(top + block, page.lines);
-        for (int column = 0; column < columns_; ++column) {
-            const int left = column * block, width = std::min(block, page.width - left);
-            int sum = 0;
-            for (int y = top; y < end; ++y) {
-                const std::uint8_t* ink = page.Row(y) + left;
-                for (int x = 0; x < width; ++x) sum += ink[x];
-            }
-            limits_[static_cast<std::size_t>(row * columns_ + column)] =
-                static_cast<std::uint8_t>(sum / (width * (end - top)));
+    static std::uint8_t FindMean(const GreyPage& part) {
+        int sum = 0;
+        for (int y = 0; y < part.lines; ++y) {
+            const std::uint8_t* ink = part.Row(y);
+            for (int x = 0; x < part.width; ++x) sum += ink[x];
         }
+        return static_cast<std::uint8_t>(sum / (part.width * part.lines));
     }
 
     // Along one direction: `count` blocks, `step` apart, in each of the `lines`.
@@ -147,6 +195,22 @@ class BlackLimits {
             for (int at = 0; at < count; ++at)
                 first[at * step] = *std::min_element(line.begin() + std::max(at - reach, 0),
                                                      line.begin() + std::min(at + reach + 1, count));
+        }
+    }
+
+    // Grounds with light writing, and as much of the same tone around them.
+    void FillWritten(const std::vector<Ground>& grounds) {
+        for (int i = 0; i < rows_ * columns_; ++i) {
+            const Ground& written = grounds[static_cast<std::size_t>(i)];
+            if (written.limit == 0) continue;
+            const int row = i / columns_, column = i % columns_;
+            for (int y = std::max(row - reach, 0); y < std::min(row + reach + 1, rows_); ++y) {
+                for (int x = std::max(column - reach, 0); x < std::min(column + reach + 1, columns_); ++x) {
+                    const auto at = static_cast<std::size_t>(y * columns_ + x);
+                    if (written.Has(grounds[at].ink))
+                        limits_[at] = std::min(limits_[at], static_cast<std::uint8_t>(written.limit));
+                }
+            }
         }
     }
 

@@ -8,6 +8,7 @@
 #include <functional>
 #include <numeric>
 
+#include "imaging/bits.h"
 #include "platform/system/module.h"
 #include "sim/testing/decode_jpeg.h"
 #include "sim/testing/photograph.h"
@@ -147,6 +148,32 @@ TEST(Drumlin, BlackAndWhiteNeverShowsTheBacking) {
             EXPECT_LT(black, raw.width * raw.rows * 3 / 100);
         }
     }
+}
+
+TEST(Drumlin, WhiteWritingOnAColouredGroundStaysReadable) {
+    constexpr RECT paragraph{200, 755, 1300, 890};
+    const auto countBlack = [&](int paper, int print) {
+        sim::Picture raw = Draw("letter", ImageKind::Grey, resolution, 0);
+        for (BYTE& light : raw.data) light = static_cast<BYTE>(print + light * (paper - print) / 255);
+        Page page(raw);
+        page.record.levels.format = HipNothing;
+        page.record.bits.cropping = HipFixed;
+        page.record.bits.width = raw.width;
+        page.record.bits.length = raw.rows;
+        EXPECT_EQ(page.Run(), HipDone);
+        const std::size_t rowBytes = page.bits.size() / static_cast<std::size_t>(raw.rows);
+        int black = 0;
+        for (LONG y = paragraph.top; y < paragraph.bottom; ++y)
+            ForEachRun(
+                page.bits.data() + static_cast<std::size_t>(y) * rowBytes, paragraph.right, true,
+                [&](int from, int end) { black += std::max(end - std::max<int>(from, paragraph.left), 0); });
+        return black;
+    };
+    const int all = (paragraph.right - paragraph.left) * (paragraph.bottom - paragraph.top),
+              print = countBlack(255, 0);
+    EXPECT_GT(print, all / 20);
+    for (const int ground : {20, 62, 100})
+        EXPECT_NEAR(all - countBlack(ground, 255), print, all / 20) << ground;
 }
 
 // The cheque's code line stands below its tint, on white.
