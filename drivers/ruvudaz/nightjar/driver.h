@@ -45,6 +45,7 @@ class NightjarDriverC final : public SDKDriverBaseC {
     enum Side { Front, Back };
 
     void WakeUp();
+    int GetThreshold();
     void SetWindow();
     void WaitForLamp(int simulatedWarmUp = 0);  // milliseconds
     void Calibrate();                           // calibration.cpp

@@ -187,11 +187,12 @@ TEST_F(Nightjar, WarmsUpAndFeedsDrawnSheetsWithoutAScanner) {
     EXPECT_GE(GetTickCount() - start, 1500u);
 }
 
-TEST_F(Nightjar, SwapsBlackAndWhite) {
+TEST_F(Nightjar, SwapsBlackAndWhiteWhateverTheGamma) {
     constexpr int reversed = 1405;
     Start("TK-28n");
     for (const int source : {Flatbed, Front}) {
         Choose(source, ImageKind::Lineart, "form");
+        host->Set(customGamma, 16);  // as it is at first
         host->Set(reversed, 1);
         const auto pages = source == Flatbed ? ScanGlass() : host->ScanAll();
         ASSERT_EQ(pages.size(), 1u) << host->ErrorText(host->end);

@@ -118,6 +118,14 @@ void NightjarDriverC::DevStartWindow() {
     needsCalibration_ = false;
 }
 
+// Middle grey, as the scanner sees it behind the gamma curve: with a fixed threshold coloured ink would be lost.
+int NightjarDriverC::GetThreshold() {
+    constexpr TagLong customGamma = 3;
+    constexpr int middle = 128;
+    if (GetTagLong("Gamma") != customGamma) return middle;
+    return ToneCurveValue(middle, {.gamma = static_cast<int>(GetTagLong("CustomGamma"))});
+}
+
 // Lines begin and end with a whole byte of the scanner's: they are a little wider than the page.
 void NightjarDriverC::SetWindow() {
     struct Kind {
@@ -145,7 +153,7 @@ void NightjarDriverC::SetWindow() {
     window.ImageWidth = ToUnits(scannedWidth_, x);
     window.ImageLength = ToUnits(scannedLines_, y);
     window.Brightness = window.Contrast = window.HalftonePattern = 0;  // the tone tables do it
-    window.Threshold = kind.bits == 1 ? 128 : 0;
+    window.Threshold = kind.bits == 1 ? GetThreshold() : 0;
     window.RIF = kind.bits == 1 && GetTagLong("ReverseImageFormat");
     window.ImageComposition = kind.composition;
     window.BitsPerPixel = kind.bits;
