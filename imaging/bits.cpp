@@ -68,6 +68,16 @@ int FindLastPixel(const BYTE* row, int end, bool black) {
     return -1;
 }
 
+int CountBlack(const BYTE* row, int from, int end) {
+    int count = 0;
+    for (int at = FindPixel(row, from, end, true); at < end;) {
+        const int white = FindPixel(row, at, end, false);
+        count += white - at;
+        at = FindPixel(row, white, end, true);
+    }
+    return count;
+}
+
 void FillPixels(BYTE* row, int from, int end, bool black) {
     if (from >= end) return;
     const auto set = [&](int byte, int mask) {

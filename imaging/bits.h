@@ -12,6 +12,8 @@ int FindPixel(const BYTE* row, int from, int end, bool black);
 // The last one in [0, end); -1 when there is none.
 int FindLastPixel(const BYTE* row, int end, bool black);
 
+int CountBlack(const BYTE* row, int from, int end);
+
 void FillPixels(BYTE* row, int from, int end, bool black);
 
 // `count` bits, from and to any place in a row.

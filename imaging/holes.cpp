@@ -15,16 +15,6 @@ struct Disc {
     int Height() const { return bottom - top; }
 };
 
-int CountBlack(const BYTE* row, int from, int end) {
-    int count = 0;
-    for (int at = FindPixel(row, from, end, true); at < end;) {
-        const int white = FindPixel(row, at, end, false);
-        count += white - at;
-        at = FindPixel(row, white, end, true);
-    }
-    return count;
-}
-
 class HoleSearch {
   public:
     HoleSearch(const WritableRows& page, int dotsPerInch)

@@ -1,7 +1,17 @@
+// Small pieces of black or white. Rows are as in bits.h.
 #pragma once
 
-#include "imaging/pixel_rows.h"
+#include <functional>
 
-// Removes what fits into a square of `largest` pixels and touches nothing of its colour, not even by a corner. Rows are as
-// in bits.h.
+#include "imaging/pixel_rows.h"
+#include "platform/types.h"
+
+// Calls use(box) for each piece of a colour that fits into a square of `largest` pixels and touches nothing else of it, not
+// even by a corner. What is found may be changed.
+void FindPieces(const PixelRows& page, int largest, bool black, const std::function<void(const RECT&)>& use);
+
 void RemoveSpecks(const WritableRows& page, int largest, bool black = true);
+
+// Only what stands alone or fills an area together, as a printed screen does: decimal points, the points on letters and the
+// dots of which some printers make them stay.
+void RemoveDust(const WritableRows& page, int largest, int dotsPerInch);

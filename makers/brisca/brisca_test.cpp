@@ -64,7 +64,7 @@ sim::Picture Draw(const char* paper, sim::ImageKind kind, std::uint8_t backing =
                               .backing = backing});
 }
 
-TEST(Quorlip, EachDotBecomesTheMiddleOneOfNine) {
+TEST(Quorlip, EachDotBecomesTheMiddleOneOfItselfAndItsFourNeighbours) {
     std::mt19937 random(1);
     constexpr int rowBytes = 600, lines = 500;  // enough for several bands
     for (const int step : {1, 3}) {
@@ -76,12 +76,12 @@ TEST(Quorlip, EachDotBecomesTheMiddleOneOfNine) {
         int wrong = 0;
         for (int y = 1; y < lines - 1; ++y) {
             for (int x = step; x < rowBytes - step; ++x) {
-                std::array<BYTE, 9> nine;
-                for (int i = 0; i < 9; ++i)
-                    nine[static_cast<std::size_t>(i)] =
-                        before[static_cast<std::size_t>((y + i / 3 - 1) * rowBytes + x + (i % 3 - 1) * step)];
-                std::ranges::sort(nine);
-                wrong += image.Row(y)[x] != nine[4];
+                std::array<BYTE, 5> five;
+                std::ranges::transform(
+                    std::array{0, -step, step, -rowBytes, rowBytes}, five.begin(),
+                    [&](int offset) { return before[static_cast<std::size_t>(y * rowBytes + x + offset)]; });
+                std::ranges::sort(five);
+                wrong += image.Row(y)[x] != five[2];
             }
         }
         EXPECT_EQ(wrong, 0) << step;
@@ -208,6 +208,7 @@ TEST(BlackAndWhite, FiltersTakeDirtAndKeepPrint) {
     fill(300, 300, 700, 301);  // a thin line
     fill(300, 300, 301, 600);
     fill(400, 400, 440, 440);          // a letter
+    fill(444, 438, 446, 440);          // a full stop
     for (int y = -22; y <= 22; ++y) {  // a hole, and a disc that is printed in the middle of the page
         const int half = static_cast<int>(std::sqrt(22.5 * 22.5 - y * y));
         fill(80 - half, 400 + y, 80 + half + 1, 401 + y);
@@ -221,6 +222,7 @@ TEST(BlackAndWhite, FiltersTakeDirtAndKeepPrint) {
     EXPECT_TRUE(isBlack(500, 301) && !isBlack(500, 302));
     EXPECT_TRUE(isBlack(301, 500) && !isBlack(302, 500));
     EXPECT_TRUE(isBlack(439, 439) && !isBlack(441, 420));
+    EXPECT_TRUE(isBlack(445, 439));
     int hole = 0;
     for (int y = 370; y < 430; ++y)
         for (int x = 50; x < 110; ++x) hole += isBlack(x, y);

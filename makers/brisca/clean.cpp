@@ -7,6 +7,7 @@
 #include "imaging/bits.h"
 #include "imaging/print_level.h"
 #include "imaging/row_bands.h"
+#include "imaging/row_loop.h"
 #include "imaging/written_squares.h"
 #include "platform/drawing/light.h"
 
@@ -18,34 +19,15 @@ std::uint8_t Middle(std::uint8_t a, std::uint8_t b, std::uint8_t c) {
     return std::max(std::min(a, b), std::min(std::max(a, b), c));
 }
 
-// A row and its neighbours, in columns of three that are sorted once and used three times.
-class SortedColumns {
-  public:
-    explicit SortedColumns(std::size_t count) : low_(count), middle_(count), high_(count) {}
-
-    void Sort(const std::uint8_t* above, const std::uint8_t* row, const std::uint8_t* below) {
-        std::uint8_t *low = low_.data(), *middle = middle_.data(), *high = high_.data();
-        for (std::size_t x = 0, count = low_.size(); x < count; ++x) {
-            const std::uint8_t a = above[x], b = row[x], c = below[x];
-            low[x] = std::min(std::min(a, b), c);
-            middle[x] = Middle(a, b, c);
-            high[x] = std::max(std::max(a, b), c);
-        }
+// Of each dot and the four that touch it with a side: so lines of one dot stay. The first and the last one stay as they are.
+ROW_LOOP void TakeMedians(const std::uint8_t* above, const std::uint8_t* row, const std::uint8_t* below,
+                          std::size_t step, std::size_t count, std::uint8_t* result) {
+    for (std::size_t x = step; x + step < count; ++x) {
+        const std::uint8_t a = above[x], b = below[x], c = row[x - step], d = row[x + step];
+        result[x] = Middle(row[x], std::max(std::min(a, b), std::min(c, d)),
+                           std::min(std::max(a, b), std::max(c, d)));
     }
-    // The first and the last dot stay.
-    void TakeMedians(std::size_t step, std::uint8_t* row) const {
-        const std::uint8_t *low = low_.data(), *middle = middle_.data(), *high = high_.data();
-        for (std::size_t x = step, end = low_.size() - std::min(step, low_.size()); x < end; ++x) {
-            const std::uint8_t ofLow = std::max(std::max(low[x - step], low[x]), low[x + step]);
-            const std::uint8_t ofMiddle = Middle(middle[x - step], middle[x], middle[x + step]);
-            const std::uint8_t ofHigh = std::min(std::min(high[x - step], high[x]), high[x + step]);
-            row[x] = Middle(ofLow, ofMiddle, ofHigh);
-        }
-    }
-
-  private:
-    std::vector<std::uint8_t> low_, middle_, high_;
-};
+}
 
 }  // namespace
 
@@ -65,15 +47,13 @@ void TakeMedians(const WritableRows& rows, int samples) {
     ForRowBands(
         rows.lines, rows.rowBytes * 4,
         [&](int first, int end) {
-            SortedColumns columns(count);
             std::vector<std::uint8_t> above(count), row(count);
             if (first > 0) std::copy_n(keptRow(first - 1), count, above.begin());
             for (int y = first; y < end; ++y) {
                 std::copy_n(rows.Row(y), count, row.begin());
-                if (y > 0 && y + 1 < rows.lines) {
-                    columns.Sort(above.data(), row.data(), y + 1 == end ? keptRow(end) : rows.Row(y + 1));
-                    columns.TakeMedians(step, rows.Row(y));
-                }
+                if (y > 0 && y + 1 < rows.lines)
+                    TakeMedians(above.data(), row.data(), y + 1 == end ? keptRow(end) : rows.Row(y + 1), step,
+                                count, rows.Row(y));
                 above.swap(row);
             }
         },

@@ -144,7 +144,7 @@ void BinFilter(const BriscaImage* image, BYTE* output, const BinFilterBlock* blo
     ChangeRows(image, output, [&](const WritableRows& page) {
         if (image->bitsPerSample != 1 || !block) return false;
         if (block->filters & BinFilterBlock::Specks)
-            RemoveSpecks(page, static_cast<int>(block->largestSpeck));
+            RemoveDust(page, static_cast<int>(block->largestSpeck), static_cast<int>(image->xResolution));
         if (block->filters & BinFilterBlock::Holes) RemoveHoles(page, static_cast<int>(image->xResolution));
         if (block->filters & BinFilterBlock::ThinLines) ThickenThinLines(page);
         return true;

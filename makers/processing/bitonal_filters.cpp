@@ -32,14 +32,23 @@ void TakePicture(const Picture& picture, Pixels& pixels) {
 
 constexpr int diagonalsToo = 8;  // spots are connected by their corners, too
 
-// Spots of black that fit into a square ...
+// Spots of black that fit into a square.
 PIX* SmallSpots(PIX* page, int size) {
     return pixSelectBySize(page, size, size, diagonalsToo, L_SELECT_IF_BOTH, L_SELECT_IF_LTE, nullptr);
 }
 
-// ... and all others.
-PIX* WithoutSmallSpots(PIX* page, int size) {
-    return pixSelectBySize(page, size, size, diagonalsToo, L_SELECT_IF_EITHER, L_SELECT_IF_GT, nullptr);
+// What `change` does to its rows.
+template <typename Change>
+PIX* WithRows(PIX* page, Change change) {
+    PIX* result = pixCopy(nullptr, page);
+    if (!result) return nullptr;
+    pixEndianByteSwap(result);
+    change(WritableRows{reinterpret_cast<BYTE*>(pixGetData(result)),
+                        static_cast<std::size_t>(pixGetWpl(result)) * sizeof(l_uint32), pixGetWidth(result),
+                        pixGetHeight(result)},
+           pixGetXRes(result));
+    pixEndianByteSwap(result);
+    return result;
 }
 
 // ---- Filters that take more than one step
@@ -53,18 +62,6 @@ PIX* RemoveHalftone(PIX* page, int) {
     const Picture around(pixDilateBrick(nullptr, areas.get(), 2 * gap, 2 * gap));
     pixAnd(dots.get(), dots.get(), around.get());
     return pixSubtract(nullptr, page, dots.get());
-}
-
-PIX* WithoutHoles(PIX* page, int) {
-    PIX* result = pixCopy(nullptr, page);
-    if (!result) return nullptr;
-    pixEndianByteSwap(result);
-    RemoveHoles({reinterpret_cast<BYTE*>(pixGetData(result)),
-                 static_cast<std::size_t>(pixGetWpl(result)) * sizeof(l_uint32), pixGetWidth(result),
-                 pixGetHeight(result)},
-                pixGetXRes(result));
-    pixEndianByteSwap(result);
-    return result;
 }
 
 // Letters that a line has crossed grow together again.
@@ -118,7 +115,7 @@ constexpr BitonalFilter filters[] = {
      "Thin lines by",
      {{{"1 dot", 1}, {"2 dots", 2}, {"3 dots", 3}}}},
     {filter::HalftoneRemoval, "HalftoneRemoval", RemoveHalftone},
-    {filter::HoleRemoval, "HoleRemoval", WithoutHoles},
+    {filter::HoleRemoval, "HoleRemoval", [](PIX* page, int) { return WithRows(page, RemoveHoles); }},
     {filter::InvertImage, "InvertImage", [](PIX* page, int) { return pixInvert(nullptr, page); }},
     {filter::LineRemoval,
      "LineRemoval",
@@ -127,7 +124,11 @@ constexpr BitonalFilter filters[] = {
      {{{"100 dots", 100}, {"200 dots", 200}, {"400 dots", 400}}}},
     {filter::NoiseRemoval,
      "NoiseRemoval",
-     WithoutSmallSpots,
+     [](PIX* page, int largest) {
+         return WithRows(page, [=](const WritableRows& rows, int dotsPerInch) {
+             RemoveDust(rows, largest, dotsPerInch);
+         });
+     },
      "Remove specks up to",
      {{{"2 dots", 2}, {"3 dots", 3}, {"5 dots", 5}, {"8 dots", 8}}}},
     {filter::Skeleton, "Skeleton",

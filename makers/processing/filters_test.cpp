@@ -35,7 +35,7 @@ constexpr int dotsPerInch = 200;
 const std::map<std::string, RECT> things = {
     {"border", {0, 0, 30, 400}},         {"hole", {60, 150, 120, 210}}, {"letter", {300, 50, 330, 100}},
     {"line", {200, 70, 299, 75}},        {"speck", {600, 50, 605, 55}}, {"tint", {400, 200, 520, 300}},
-    {"thin line", {200, 350, 230, 351}}, {"bump", {330, 85, 331, 86}},
+    {"thin line", {200, 350, 230, 351}}, {"bump", {330, 85, 331, 86}},  {"full stop", {334, 97, 338, 101}},
 };
 
 Picture DrawPage() {
@@ -50,6 +50,7 @@ Picture DrawPage() {
          {RECT{300, 50, 306, 100}, RECT{324, 50, 330, 100}, RECT{300, 60, 330, 66}, things.at("bump")})
         page.Fill(stroke);
     page.Fill({601, 51, 603, 53});
+    page.Fill({335, 98, 337, 100});
     for (LONG y = 200; y < 300; y += 5)
         for (LONG x = 400; x < 520; x += 5) page.Fill({x, y, x + 2, y + 2});
     page.Fill({200, 350, 230, 351});
@@ -144,7 +145,7 @@ TEST_F(Filters, TakeAwayWhatTheyAreNamedAfter) {
         {filter::HoleRemoval, "", {"hole"}},
         {filter::LineRemoval, "strength=100", {"line"}},
         {filter::NoiseRemoval, "strength=2", {"speck", "tint"}},
-        {filter::Smoothing, "strength=1", {"bump", "speck", "tint"}},
+        {filter::Smoothing, "strength=1", {"bump", "full stop", "speck", "tint"}},
     };
     Picture before = DrawPage();
     for (const auto& [filter, settings, gone] : cases) {
