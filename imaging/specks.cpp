@@ -109,72 +109,84 @@ void RemoveSpecks(const WritableRows& page, int largest, bool black) {
 
 namespace {
 
-// Where so many specks lie together that they fill an area, in squares of a millimetre: a printed screen or a dirty ground.
-class SpeckField {
-  public:
-    SpeckField(const WritableRows& page, int millimetre)
-        : millimetre_(millimetre),
-          columns_(page.width / millimetre + 1),
-          rows_(page.lines / millimetre + 1),
-          hasSpeck_(static_cast<std::size_t>(columns_ * rows_)),
-          isFilled_(hasSpeck_.size()) {}
+bool HasBlack(const WritableRows& page, const RECT& part) {
+    const int from = std::max(part.left, 0), end = std::min(part.right, page.width);
+    for (LONG y = std::max(part.top, 0); y < std::min(part.bottom, page.lines); y++)
+        if (FindPixel(page.Row(y), from, end, true) < end) return true;
+    return false;
+}
 
-    void Add(const RECT& speck) { hasSpeck_[SquareOf(speck)] = 1; }
-    void Fill() {
-        constexpr int least = 5;  // squares both ways: lines of letters are less high
-        const auto forSquares = [&](int column, int row, auto use) {
-            for (int y = row; y < row + least; y++)
-                for (int x = column; x < column + least; x++)
-                    if (!use(static_cast<std::size_t>(y * columns_ + x))) return false;
-            return true;
-        };
-        for (int row = 0; row + least <= rows_; row++)
-            for (int column = 0; column + least <= columns_; column++)
-                if (forSquares(column, row, [&](std::size_t at) { return hasSpeck_[at] != 0; }))
-                    forSquares(column, row, [&](std::size_t at) { return isFilled_[at] = 1; });
+RECT Around(const RECT& part, int reach) {
+    return {part.left - reach, part.top - reach, part.right + reach, part.bottom + reach};
+}
+
+// Many specks together that don't draw lines are a printed screen or a dirty ground, whatever is written on it.
+class SpeckFields {
+  public:
+    SpeckFields(const WritableRows& page, int dotsPerInch)
+        : square_(std::max(dotsPerInch / 10, 1)),
+          columns_(page.width / square_ + 3),
+          squares_(static_cast<std::size_t>(columns_ * (page.lines / square_ + 3))) {}
+
+    void Add(const RECT& speck, bool drawsLine) { ++(drawsLine ? At(speck).drawing : At(speck).loose); }
+    bool Has(const RECT& speck) const {
+        constexpr int many = 14;
+        Count around;
+        for (const int row : {0, 1, 2})
+            for (const int column : {0, 1, 2}) {
+                const Count& square = squares_[Place(speck, column, row)];
+                around.loose += square.loose;
+                around.drawing += square.drawing;
+            }
+        return around.loose > std::max(many, around.drawing / 2);
     }
-    bool Has(const RECT& speck) const { return isFilled_[SquareOf(speck)]; }
 
   private:
-    std::size_t SquareOf(const RECT& speck) const {
-        return static_cast<std::size_t>(speck.top / millimetre_ * columns_ + speck.left / millimetre_);
+    struct Count {
+        int loose = 0, drawing = 0;
+    };
+    std::size_t Place(const RECT& speck, int column, int row) const {
+        return static_cast<std::size_t>((speck.top / square_ + row) * columns_ + speck.left / square_ +
+                                        column);
     }
+    Count& At(const RECT& speck) { return squares_[Place(speck, 1, 1)]; }
 
-    const int millimetre_, columns_, rows_;
-    std::vector<char> hasSpeck_, isFilled_;
+    const int square_, columns_;
+    std::vector<Count> squares_;  // with an empty one on all sides
 };
-
-int CountIn(const WritableRows& page, const RECT& part) {
-    int count = 0;
-    for (LONG y = std::max(part.top, 0); y < std::min(part.bottom, page.lines); y++)
-        count += CountBlack(page.Row(y), std::max(part.left, 0), std::min(part.right, page.width));
-    return count;
-}
 
 }  // namespace
 
 void RemoveDust(const WritableRows& page, int largest, int dotsPerInch) {
-    const int millimetre = std::max(dotsPerInch / 25, 1);
-    std::vector<RECT> specks;
-    SpeckField field(page, millimetre);
-    FindPieces({page.pixels, page.rowBytes, page.width, page.lines, 1}, largest, true,
-               [&](const RECT& speck) {
-                   specks.push_back(speck);
-                   field.Add(speck);
-               });
-    field.Fill();
-    const auto removeIf = [&](auto isDust) {
-        std::erase_if(specks, [&](const RECT& speck) {
-            if (!isDust(speck)) return false;
-            for (LONG y = speck.top; y < speck.bottom; y++)
-                FillPixels(page.Row(y), speck.left, speck.right, false);
-            return true;
-        });
+    const int millimetre = std::max(dotsPerInch / 25, 4), gap = millimetre / 4, near = millimetre / 2 + 1;
+    struct Speck {
+        RECT box;
+        bool drawsLine;
     };
-    removeIf([&](const RECT& speck) { return field.Has(speck); });
-    removeIf([&](const RECT& speck) {
-        const RECT around{speck.left - millimetre, speck.top - millimetre, speck.right + millimetre,
-                          speck.bottom + millimetre};
-        return CountIn(page, around) == CountIn(page, speck);
+    std::vector<Speck> specks;
+    SpeckFields fields(page, dotsPerInch);
+    FindPieces({page.pixels, page.rowBytes, page.width, page.lines, 1}, largest, true, [&](const RECT& box) {
+        specks.push_back({box, false});
     });
+    for (auto& [box, drawsLine] : specks) {
+        const auto [left, top, right, bottom] = box;
+        const auto hasBeside = [&](int reach) {
+            return HasBlack(page, {left - reach, top - 1, left, bottom + 1}) +
+                   HasBlack(page, {right, top - 1, right + reach, bottom + 1}) +
+                   HasBlack(page, {left - 1, top - reach, right + 1, top}) +
+                   HasBlack(page, {left - 1, bottom, right + 1, bottom + reach});
+        };
+        const int size = std::max(right - left, bottom - top);
+        drawsLine = hasBeside(std::max(gap, size / 2)) > 0 && hasBeside(near) < 4;
+        fields.Add(box, drawsLine);
+    }
+    std::vector<BYTE> print(page.pixels, page.pixels + page.rowBytes * static_cast<std::size_t>(page.lines));
+    const WritableRows printed{print.data(), page.rowBytes, page.width, page.lines};
+    const auto clear = [](const WritableRows& rows, const RECT& box) {
+        for (LONG y = box.top; y < box.bottom; y++) FillPixels(rows.Row(y), box.left, box.right, false);
+    };
+    for (const auto& [box, drawsLine] : specks)
+        if (!drawsLine) clear(printed, box);
+    for (const auto& [box, drawsLine] : specks)
+        if (fields.Has(box) || !(drawsLine || HasBlack(printed, Around(box, millimetre)))) clear(page, box);
 }

@@ -12,6 +12,6 @@ void FindPieces(const PixelRows& page, int largest, bool black, const std::funct
 
 void RemoveSpecks(const WritableRows& page, int largest, bool black = true);
 
-// Only what stands alone or fills an area together, as a printed screen does: decimal points, the points on letters and the
-// dots of which some printers make them stay.
+// Only what stands alone, or many together that draw no lines: decimal points, the points on letters and the dots of which
+// some printers make them stay.
 void RemoveDust(const WritableRows& page, int largest, int dotsPerInch);
