@@ -5,7 +5,8 @@
 #include <utility>
 
 #include "imaging/holes.h"
-#include "makers/processing/engine.h"
+#include "imaging/written_grounds.h"
+#include "makers/processing/geometry_filters.h"
 
 #include "imaging/bitonal/picture.h"  // last: it defines TRUE and FALSE
 
@@ -51,7 +52,35 @@ PIX* WithRows(PIX* page, Change change) {
     return result;
 }
 
+// What belongs to dark grounds with light writing.
+Picture WrittenGrounds(PIX* page) {
+    const Picture rows(pixCopy(nullptr, page));
+    if (!rows) throw std::bad_alloc();
+    pixEndianByteSwap(rows.get());
+    const PixelRows dots{reinterpret_cast<const BYTE*>(pixGetData(rows.get())),
+                         static_cast<std::size_t>(pixGetWpl(rows.get())) * sizeof(l_uint32),
+                         pixGetWidth(page), pixGetHeight(page), 1};
+    Picture grounds(pixCreateTemplate(page));
+    for (const auto& [left, top, right, bottom] : FindWrittenGrounds(dots, pixGetXRes(page)))
+        pixRasterop(grounds.get(), left, top, right - left, bottom - top, PIX_SET, nullptr, 0, 0);
+    return grounds;
+}
+
 // ---- Filters that take more than one step
+
+// Black that lies along the page's edge or reaches it in some thickness, with what is ragged on it. Lines and letters that
+// touch the edge are print.
+Picture FindBorder(PIX* page) {
+    const int thick = std::max(pixGetXRes(page) / 10, 4), ragged = thick / 2;
+    const Picture framed(pixAddBorder(page, thick, 1));
+    const Picture opened(pixOpenBrick(nullptr, framed.get(), thick + 1, thick + 1));
+    const Picture areas(pixRemoveBorder(opened.get(), thick)),
+        inside(pixRemoveBorderConnComps(areas.get(), diagonalsToo));
+    pixSubtract(areas.get(), areas.get(), inside.get());
+    const Picture around(pixDilateBrick(nullptr, areas.get(), 2 * ragged + 1, 2 * ragged + 1));
+    pixAnd(around.get(), around.get(), page);
+    return Picture(pixSeedfillBinary(nullptr, areas.get(), around.get(), diagonalsToo));
+}
 
 // Small dots that fill an area together. Dots of letters stand too far apart for that.
 PIX* RemoveHalftone(PIX* page, int) {
@@ -64,7 +93,7 @@ PIX* RemoveHalftone(PIX* page, int) {
     return pixSubtract(nullptr, page, dots.get());
 }
 
-// Letters that a line has crossed grow together again.
+// Letters that a line has crossed grow together again. Between light letters there are no lines.
 PIX* RemoveLines(PIX* page, int length) {
     constexpr int thickest = 8, roughness = 3;
     const auto along = [](auto change, PIX* picture, bool across, int x, int y) {
@@ -81,7 +110,9 @@ PIX* RemoveLines(PIX* page, int length) {
         pixAnd(joined.get(), joined.get(), lines.get());
         pixOr(cleaned.get(), cleaned.get(), joined.get());
     }
-    return cleaned.release();
+    const Picture grounds = WrittenGrounds(page);
+    pixAnd(grounds.get(), grounds.get(), page);
+    return pixOr(nullptr, cleaned.get(), grounds.get());
 }
 
 // Each pixel becomes what most around it are, but no stroke may break.
@@ -102,8 +133,6 @@ struct BitonalFilter {
 };
 
 constexpr BitonalFilter filters[] = {
-    {filter::BorderRemoval, "BorderRemoval",
-     [](PIX* page, int) { return pixRemoveBorderConnComps(page, diagonalsToo); }},
     {filter::Dilation,
      "Dilation",
      [](PIX* page, int dots) { return pixDilateBrick(nullptr, page, dots + 1, dots + 1); },
@@ -159,9 +188,33 @@ class BitonalEngine final : public Engine<BitonalEngine<row>> {
     }
 };
 
+// The only one that has to know where the paper lies: a photograph is as black as the backing around it.
+class BorderRemoval final : public Engine<BorderRemoval> {
+  public:
+    static constexpr CLSID id = filter::BorderRemoval;
+    static constexpr char name[] = "BorderRemoval";
+
+    void Process(Page& page) override {
+        if (!page.pixels.IsBitonal()) return;
+        const Picture picture = MakePicture(page.pixels), border = FindBorder(picture.get()),
+                      grounds = WrittenGrounds(picture.get());
+        pixSubtract(border.get(), border.get(), grounds.get());
+        if (const auto& paper = FindPaper(page)) {
+            const int rim = page.pixels.DotsPerInch() / 50;  // may be a shadow
+            for (int y = 0; y < page.pixels.Rows(); ++y) {
+                const auto [from, end] = PartOfRow(*paper, page.pixels.Width(), y);
+                if (end - from > 2 * rim)
+                    pixRasterop(border.get(), from + rim, y, end - from - 2 * rim, 1, PIX_CLR, nullptr, 0, 0);
+            }
+        }
+        pixSubtract(picture.get(), picture.get(), border.get());
+        TakePicture(picture, page.pixels);
+    }
+};
+
 template <std::size_t... rows>
 std::vector<ServerClass> ClassesOf(std::index_sequence<rows...>) {
-    return {EngineClass<BitonalEngine<rows>>()...};
+    return {EngineClass<BorderRemoval>(), EngineClass<BitonalEngine<rows>>()...};
 }
 
 }  // namespace

@@ -163,6 +163,23 @@ TEST_F(Filters, TakeAwayWhatTheyAreNamedAfter) {
     }
 }
 
+TEST_F(Filters, LeaveALetterheadWithLightWritingAsItIs) {
+    constexpr RECT band{0, 0, 800, 90};
+    Picture page{800, 400};
+    page.data.resize(page.RowBytes() * 400);
+    page.Fill(band);
+    for (LONG x = 100; x < 500; x += 24)
+        for (LONG y = 30; y < 60; ++y) {
+            FillPixels(page.Row(y), x, x + 16, false);
+            if (y >= 35 && y < 55) FillPixels(page.Row(y), x + 5, x + 11, true);
+        }
+    page.Fill({0, 200, 800, 202});  // a ruled line
+    EXPECT_TRUE(Run(filter::BorderRemoval, "", page).data == page.data);
+    Picture withoutLines = Run(filter::LineRemoval, "strength=100", page);
+    EXPECT_EQ(withoutLines.CountBlack(band), page.CountBlack(band));
+    EXPECT_EQ(withoutLines.CountBlack({0, 190, 800, 210}), 0);
+}
+
 TEST_F(Filters, ChangeStrokes) {
     const struct {
         CLSID filter;

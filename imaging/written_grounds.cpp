@@ -1,0 +1,117 @@
+#include "imaging/written_grounds.h"
+
+#include <algorithm>
+
+#include "imaging/bits.h"
+#include "imaging/specks.h"
+
+namespace {
+
+int CountIn(const PixelRows& page, const RECT& part) {
+    int count = 0;
+    for (LONG y = part.top; y < part.bottom; ++y) count += CountBlack(page.Row(y), part.left, part.right);
+    return count;
+}
+
+RECT Within(const PixelRows& page, const RECT& part) {
+    return {std::max(part.left, 0), std::max(part.top, 0), std::min(part.right, page.width),
+            std::min(part.bottom, page.lines)};
+}
+
+int Area(const RECT& part) {
+    return (part.right - part.left) * (part.bottom - part.top);
+}
+
+// Light pieces with dark all around, as large as letters are.
+std::vector<RECT> FindLightLetters(const PixelRows& page, int millimetre) {
+    constexpr int largest = 16;  // millimetres
+    std::vector<RECT> letters;
+    FindPieces(page, largest * millimetre, false, [&](const RECT& piece) {
+        if (std::max(piece.right - piece.left, piece.bottom - piece.top) < millimetre) return;
+        const RECT around = Within(page, {piece.left - millimetre, piece.top - millimetre,
+                                          piece.right + millimetre, piece.bottom + millimetre});
+        if (2 * CountIn(page, around) > Area(around)) letters.push_back(piece);
+    });
+    return letters;
+}
+
+// What stands beside each other at the same height, from left to right.
+std::vector<RECT> JoinLines(std::vector<RECT> letters) {
+    struct Line {
+        RECT box;
+        int letters;
+    };
+    constexpr int fewest = 4;
+    std::vector<Line> open;
+    std::vector<RECT> lines;
+    const auto close = [&](auto isBehind) {
+        std::erase_if(open, [&](const Line& line) {
+            if (!isBehind(line)) return false;
+            if (line.letters >= fewest) lines.push_back(line.box);
+            return true;
+        });
+    };
+    std::ranges::sort(letters, {}, &RECT::left);
+    for (const RECT& letter : letters) {
+        close([&](const Line& line) {
+            return letter.left > line.box.right + 3 * (line.box.bottom - line.box.top);
+        });
+        const auto line = std::ranges::find_if(open, [&](const Line& line) {
+            const int both = std::min(letter.bottom, line.box.bottom) - std::max(letter.top, line.box.top),
+                      height = line.box.bottom - line.box.top, own = letter.bottom - letter.top;
+            return 2 * both > std::min(height, own) && own < 3 * height && height < 3 * own;
+        });
+        if (line == open.end()) {
+            open.push_back({letter, 1});
+            continue;
+        }
+        RECT& box = line->box;
+        box = {box.left, std::min(box.top, letter.top), std::max(box.right, letter.right),
+               std::max(box.bottom, letter.bottom)};
+        ++line->letters;
+    }
+    close([](const Line&) { return true; });
+    return lines;
+}
+
+void SwapSides(RECT& box) {
+    std::swap(box.left, box.top);
+    std::swap(box.right, box.bottom);
+}
+
+// As far as nearly all is black, on each side.
+RECT GrowOnGround(const PixelRows& page, RECT ground) {
+    const auto isDark = [&](const RECT& next) {
+        return Area(next) > 0 && 8 * CountIn(page, next) > 7 * Area(next);
+    };
+    for (RECT before{}; before != ground;) {
+        before = ground;
+        auto& [left, top, right, bottom] = ground;
+        while (left > 0 && isDark({left - 1, top, left, bottom})) --left;
+        while (right < page.width && isDark({right, top, right + 1, bottom})) ++right;
+        while (top > 0 && isDark({left, top - 1, right, top})) --top;
+        while (bottom < page.lines && isDark({left, bottom, right, bottom + 1})) ++bottom;
+    }
+    return ground;
+}
+
+}  // namespace
+
+std::vector<RECT> FindWrittenGrounds(const PixelRows& page, int dotsPerInch) {
+    std::vector<RECT> letters = FindLightLetters(page, std::max(dotsPerInch / 25, 1)), grounds;
+    const auto isFound = [&](const RECT& part) {
+        return std::ranges::any_of(grounds, [&](const RECT& ground) {
+            return part.left >= ground.left && part.top >= ground.top && part.right <= ground.right &&
+                   part.bottom <= ground.bottom;
+        });
+    };
+    for (const RECT& line : JoinLines(letters))
+        if (!isFound(line)) grounds.push_back(GrowOnGround(page, line));
+    std::erase_if(letters, isFound);
+    std::ranges::for_each(letters, SwapSides);
+    for (RECT line : JoinLines(std::move(letters))) {  // that run up or down
+        SwapSides(line);
+        grounds.push_back(GrowOnGround(page, line));
+    }
+    return grounds;
+}
