@@ -91,6 +91,15 @@ TEST(Mink, RemovesTheBorder) {
     EXPECT_THAT(Filter(page, border(0)),
                 ElementsAre("........", "........", "...##...", "..##....", "........", "........"));
     EXPECT_THAT(Filter({"####", "####"}, border(-1)), Each("####")) << "a page as dark as its backing";
+
+    Picture brochure(60, std::string(200, '#'));  // with light letters
+    for (std::size_t x = 40; x < 160; x += 16)
+        for (std::size_t y = 20; y < 40; y++)
+            brochure[y].replace(x, 10, y % 8 < 4 ? "........##" : "...#######");
+    Bitmap dark = Bitmap::Draw(brochure);
+    ZELK_IMG_PRM parameters = border(-1);
+    EXPECT_EQ(execute(&dark.record, &parameters), 0);
+    EXPECT_EQ(dark.Picture(), brochure);
 }
 
 TEST(Mink, PutsBothSidesInOnePicture) {

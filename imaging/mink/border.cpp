@@ -7,6 +7,7 @@
 #include "imaging/bits.h"
 #include "imaging/mink/filters.h"
 #include "imaging/row_bands.h"
+#include "imaging/written_grounds.h"
 
 namespace {
 
@@ -183,7 +184,11 @@ class BorderPainter {
 
 void RemoveBorder(Page& page, const ZELK_IMG_PRM& parameters) {
     Page dark = FindDark(page, parameters.blackLevel, 1);
+    const std::vector<RECT> grounds = FindWrittenGrounds(dark.AsRows(), page.dpiX);
     BlackenShortRuns(dark);
+    for (const RECT& ground : grounds)  // they are as good as paper
+        for (LONG y = ground.top; y < ground.bottom; y++)
+            FillPixels(dark.Row(y), ground.left, ground.right, false);
     const EdgeProfiles edges = FindEdges(dark);
     if (std::ranges::max(edges.right) < 0) return;  // a page as dark as what lies beside it
     const Protected safe = Protect(edges, parameters.lmtABR);
