@@ -2,6 +2,8 @@
 // user does. A module of its own, because only programs with a screen should load what SDL needs.
 #include "platform/window/display.h"
 
+#include <sys/eventfd.h>
+
 #include <algorithm>
 #include <atomic>
 #include <cmath>
@@ -14,6 +16,7 @@
 #include <thread>
 
 #include "platform/drawing/rectangles.h"
+#include "platform/system/descriptor.h"
 #include "platform/system/lasting.h"
 #include "platform/window/display/own_sdl.h"
 #include "platform/window/display/x_desktop.h"
@@ -273,7 +276,11 @@ class SdlDisplay final : public Display {
         wake();
         return true;
     }
-    static void wake() {
+    void wake() const {
+        if (canPlace_) {
+            eventfd_write(woken_, 1);
+            return;
+        }
         SDL_Event event{};
         event.type = SDL_USEREVENT;
         SDL_PushEvent(&event);
@@ -319,24 +326,29 @@ class SdlDisplay final : public Display {
         bool opened = SDL_Init(SDL_INIT_VIDEO) == 0;
         SurviveDisplayErrors();  // SDL has put a handler of its own in front
         SDL_EventState(SDL_DROPFILE, SDL_DISABLE);  // no window takes any
-        canPlace_ = opened && SDL_GetCurrentVideoDriver() != std::string_view("wayland");
-        if (opened && canPlace_) {
-            scale_ = DesktopScale();  // Wayland makes windows larger by itself
-        }
+        canPlace_ = opened && SDL_GetCurrentVideoDriver() != std::string_view("wayland") && FindX();
+        if (canPlace_) scale_ = DesktopScale();  // Wayland makes windows larger by itself
         if (opened) findMonitors();
         opened = !monitors_.empty();
-        // Pictures go to the screen as they are; Wayland has no other way than through the graphics driver.
-        if (canPlace_) SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
         result.set_value(opened);
         while (opened && !ended_) {
             SDL_Event event;
-            if (SDL_WaitEvent(&event)) handle(event);
+            if (wait(event)) handle(event);
             runTasks();
         }
         runTasks();  // whoever asked just before the end hears an answer
         screens_.clear();
         cursor_.reset();
         SDL_Quit();
+    }
+
+    // False when there is something else to do.
+    bool wait(SDL_Event& event) const {
+        if (!canPlace_) return SDL_WaitEvent(&event);
+        SDL_PumpEvents();
+        if (SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) > 0) return true;
+        WaitForX(woken_);
+        return false;
     }
 
     void runTasks() {
@@ -370,11 +382,9 @@ class SdlDisplay final : public Display {
                                              SDL_WINDOW_BORDERLESS | kind));
         if (!canPlace_) SDL_SetWindowHitTest(screen.window.get(), HitTest, &screen);
         const auto owner = screens_.find(look.owner);
-        if (owner == screens_.end()) return;
-        if (popsUp)
-            GiveKeysWithoutManager(owner->second.window.get());
-        else
-            SDL_SetWindowModalFor(screen.window.get(), owner->second.window.get());
+        const bool isOwned = owner != screens_.end();
+        if (isOwned && !popsUp) SDL_SetWindowModalFor(screen.window.get(), owner->second.window.get());
+        GiveKeysWithoutManager((isOwned && popsUp ? owner->second : screen).window.get());
     }
 
     void showNow(const Frame& frame) {
@@ -419,6 +429,7 @@ class SdlDisplay final : public Display {
     }
 
     void draw(const Screen& screen) const {
+        if (screen.window && canPlace_) return ShowOnX(screen.window.get(), screen.picture.get());
         SDL_Surface* surface = screen.window ? SDL_GetWindowSurface(screen.window.get()) : nullptr;
         if (!surface) return;
         const auto add = [&](const Screen& part) {
@@ -573,6 +584,7 @@ class SdlDisplay final : public Display {
     bool canPlace_ = true;
     SDL_HitTestResult framePart_ = SDL_HITTEST_NORMAL;  // that the mouse holds
     POINT pressedAt_;
+    const Descriptor woken_{eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)};
     std::atomic<bool> ended_ = false;
     std::thread thread_;
 };

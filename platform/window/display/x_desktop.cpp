@@ -2,7 +2,10 @@
 
 #include <SDL2/SDL_syswm.h>
 #include <X11/Xatom.h>
+#include <cairo-xlib.h>
+#include <poll.h>
 #include <signal.h>
+#include <sys/eventfd.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -25,6 +28,16 @@ namespace {
 
 const auto SDL_GetWindowWMInfo =
     reinterpret_cast<decltype(&::SDL_GetWindowWMInfo)>(FindInOwnSdl("SDL_GetWindowWMInfo"));
+
+Display* connection = nullptr;
+
+Window WindowOnX(SDL_Window* window) {
+    SDL_SysWMinfo info;
+    SDL_VERSION(&info.version);
+    if (!window || !SDL_GetWindowWMInfo(window, &info) || info.subsystem != SDL_SYSWM_X11) return None;
+    connection = info.info.x11.display;
+    return info.info.x11.window;
+}
 
 constexpr double usualDensity = 96;
 constexpr double millimetresPerInch = 25.4;
@@ -65,30 +78,40 @@ double Density(Display* display) {
 
 }  // namespace
 
+bool FindX() {
+    const std::unique_ptr<SDL_Window, decltype(SDL_DestroyWindow)> window(
+        SDL_CreateWindow("", 0, 0, 1, 1, SDL_WINDOW_HIDDEN), SDL_DestroyWindow);
+    return WindowOnX(window.get()) != None;
+}
+
+void WaitForX(int woken) {
+    if (XPending(connection)) return;  // read already, while X was asked for something else
+    pollfd sources[] = {{ConnectionNumber(connection), POLLIN, 0}, {woken, POLLIN, 0}};
+    poll(sources, std::size(sources), -1);
+    eventfd_t count = 0;
+    if (sources[1].revents) eventfd_read(woken, &count);
+}
+
+void ShowOnX(SDL_Window* window, cairo_surface_t* picture) {
+    const Window target = WindowOnX(window);
+    XWindowAttributes look;
+    if (!XGetWindowAttributes(connection, target, &look)) return;
+    const std::unique_ptr<cairo_surface_t, decltype(&cairo_surface_destroy)> surface(
+        cairo_xlib_surface_create(connection, target, look.visual, look.width, look.height),
+        cairo_surface_destroy);
+    const std::unique_ptr<cairo_t, decltype(&cairo_destroy)> cairo(cairo_create(surface.get()),
+                                                                   cairo_destroy);
+    cairo_set_source_surface(cairo.get(), picture, 0, 0);
+    cairo_paint(cairo.get());
+    cairo_surface_flush(surface.get());
+}
+
 double DesktopScale() {
     const std::unique_ptr<Display, decltype(&XCloseDisplay)> display(XOpenDisplay(nullptr), XCloseDisplay);
     if (!display) return 1;
     const char* whole = std::getenv("GDK_SCALE");
     const double scale = std::max(Density(display.get()) / usualDensity, whole ? ReadNumber(whole) : 1);
     return std::clamp(std::round(scale * 4) / 4, 1.0, 4.0);
-}
-
-void GiveKeysWithoutManager(SDL_Window* window) {
-    SDL_SysWMinfo info;
-    SDL_VERSION(&info.version);
-    if (!window || !SDL_GetWindowWMInfo(window, &info) || info.subsystem != SDL_SYSWM_X11) return;
-    Display* const display = info.info.x11.display;
-    const Atom manager = XInternAtom(display, "_NET_SUPPORTING_WM_CHECK", False);
-    Atom type = None;
-    int format = 0;
-    unsigned long count = 0, rest = 0;
-    unsigned char* value = nullptr;
-    XGetWindowProperty(display, DefaultRootWindow(display), manager, 0, 1, False, XA_WINDOW, &type, &format,
-                       &count, &rest, &value);
-    if (value) XFree(value);
-    if (count) return;
-    SDL_SetWindowInputFocus(window);
-    XSync(display, False);
 }
 
 // A window's property as bytes; windows and atoms come as longs.
@@ -104,6 +127,14 @@ static std::string PropertyOf(Display* display, Window window, const char* name)
     const std::string bytes = value ? std::string(reinterpret_cast<const char*>(value), count * size) : "";
     if (value) XFree(value);
     return bytes;
+}
+
+void GiveKeysWithoutManager(SDL_Window* window) {
+    const Window target = WindowOnX(window);
+    if (!target || !PropertyOf(connection, DefaultRootWindow(connection), "_NET_SUPPORTING_WM_CHECK").empty())
+        return;
+    XSetInputFocus(connection, target, RevertToPointerRoot, CurrentTime);
+    XSync(connection, False);
 }
 
 bool CloseWindowsOfOthers(const std::string& title, const std::string& className) {
@@ -137,37 +168,35 @@ bool CloseWindowsOfOthers(const std::string& title, const std::string& className
 }
 
 void LetDesktopDrag(SDL_Window* window, SDL_HitTestResult part) {
-    SDL_SysWMinfo info;
-    SDL_VERSION(&info.version);
-    if (!SDL_GetWindowWMInfo(window, &info) || info.subsystem != SDL_SYSWM_X11) return;
-    Display* const display = info.info.x11.display;
-    const Window root = DefaultRootWindow(display);
+    const Window target = WindowOnX(window);
+    if (!target) return;
+    const Window root = DefaultRootWindow(connection);
     int x = 0, y = 0;
     SDL_GetGlobalMouseState(&x, &y);
 
     // The desktop will see the button go up; SDL would wait for that for ever.
     XEvent event{};
     event.xbutton.type = ButtonRelease;
-    event.xbutton.window = info.info.x11.window;
+    event.xbutton.window = target;
     event.xbutton.root = root;
     event.xbutton.button = Button1;
     event.xbutton.state = Button1Mask;
     event.xbutton.same_screen = True;
-    XSendEvent(display, info.info.x11.window, False, ButtonReleaseMask, &event);
+    XSendEvent(connection, target, False, ButtonReleaseMask, &event);
 
     constexpr long moves = 8;  // the numbers before stand for borders and corners, as SDL counts them
     event = {};
     event.xclient.type = ClientMessage;
-    event.xclient.window = info.info.x11.window;
-    event.xclient.message_type = XInternAtom(display, "_NET_WM_MOVERESIZE", False);
+    event.xclient.window = target;
+    event.xclient.message_type = XInternAtom(connection, "_NET_WM_MOVERESIZE", False);
     event.xclient.format = 32;
     event.xclient.data.l[0] = x;
     event.xclient.data.l[1] = y;
     event.xclient.data.l[2] = part == SDL_HITTEST_DRAGGABLE ? moves : part - SDL_HITTEST_RESIZE_TOPLEFT;
     event.xclient.data.l[3] = Button1;
-    XUngrabPointer(display, CurrentTime);
-    XSendEvent(display, root, False, SubstructureRedirectMask | SubstructureNotifyMask, &event);
-    XFlush(display);
+    XUngrabPointer(connection, CurrentTime);
+    XSendEvent(connection, root, False, SubstructureRedirectMask | SubstructureNotifyMask, &event);
+    XFlush(connection);
 }
 
 void SurviveDisplayErrors() {

@@ -2,23 +2,32 @@
 #pragma once
 
 #include <SDL2/SDL_video.h>
+#include <cairo.h>
 
 #include <string>
 
 namespace desktop {
 
+// False where the desktop is another one (Wayland). On X the display's thread alone speaks through SDL's connection: whoever
+// uses it from another thread may name a window that has just gone, and SDL itself wakes who waits for events that way.
+bool FindX();
+// Sleeps until X has something to tell or `woken`, an eventfd, is written to.
+void WaitForX(int woken);
+
+// SDL would keep the picture in memory that every user of this computer may read.
+void ShowOnX(SDL_Window* window, cairo_surface_t* picture);
+
 // Dots for each unit of 96 to the inch, as the desktop wants it: 1, 1.25 and so on up to 4.
 double DesktopScale();
 
-// From now on an error on the calling thread only costs what was asked for, such as waking the display through a window that has
-// just gone. Left alone, X ends the program.
+// From now on an error on the calling thread only costs what was asked for. Left alone, X ends the program.
 void SurviveDisplayErrors();
 // Whoever logs out takes the display away. The program is asked to end then, and ends a minute later in any case. The thread
 // that has noticed never comes back, and nothing may be asked of the display any more.
 bool IsDisplayLost();
 
 // Where no window manager says which window gets the keys, as on a computer that does nothing but scan, the last one
-// shown would have them, even a list.
+// shown would have them, even a list, and nobody once it has gone.
 void GiveKeysWithoutManager(SDL_Window* window);
 
 // False when there is none.
