@@ -1,7 +1,7 @@
 // How programs scan cheques with a Korvel 7: the functions that badger.dll exports.
 //
 //     OptionalLibrary badger("badger.dll", {"DvqInit", "DvqScanOne"});
-//     badger.Find<decltype(DvqInit)>("DvqInit")("cheques.ini", "cheques.cal", target, adapter);
+//     badger.Find<decltype(DvqInit)>("DvqInit")("cheques.ini", "cheques.cal", 3, 0);  // target 3 of the first adapter
 //     DvqResult result;
 //     badger.Find<decltype(DvqScanOne)>("DvqScanOne")("front.bmp", "back.bmp", &result, sizeof result);
 //     std::puts(result.codeLine);
