@@ -63,11 +63,13 @@ struct Found {
 
 // Parts of one program may each have opened the manager.
 struct Application {
-    HWND window = 0;  // some have none
-    DWORD thread = 0;
+    HWND window = 0;                   // some have none
+    DWORD opener = 0, scanThread = 0;  // either may wait for messages
 
     void Wake() const {
-        window ? PostMessage(window, WM_NULL, 0, 0) : PostThreadMessage(thread, WM_NULL, 0, 0);
+        if (window) return PostMessage(window, WM_NULL, 0, 0), void();
+        PostThreadMessage(opener, WM_NULL, 0, 0);
+        if (scanThread != opener) PostThreadMessage(scanThread, WM_NULL, 0, 0);
     }
 };
 
@@ -275,7 +277,8 @@ TW_UINT16 OnIdentity(TW_IDENTITY& application, TW_UINT16 message, TW_IDENTITY* i
 TW_UINT16 OnParent(TW_IDENTITY& application, TW_UINT16 message, const HWND* window) {
     if (message == MSG_OPENDSM) {  // some programs say so before each scan
         if (!manager.applications.contains(application.Id)) application.Id = ++manager.lastId;
-        manager.applications[application.Id] = {window ? *window : 0, GetCurrentThreadId()};
+        const DWORD thread = GetCurrentThreadId();
+        manager.applications[application.Id] = {window ? *window : 0, thread, thread};
         return TWRC_SUCCESS;
     }
     if (message != MSG_CLOSEDSM) return Refuse(TWCC_BADPROTOCOL);
@@ -322,7 +325,7 @@ TW_UINT16 Enable(TW_IDENTITY& application, TW_UINT32 id, std::shared_ptr<LoadedS
                  TW_UINT32 group, TW_UINT16 message, void* data) {
     auto waiting = std::exchange(manager.messages[id], {});
     if (const auto owner = manager.applications.find(manager.owners[id]); owner != manager.applications.end())
-        owner->second.thread = GetCurrentThreadId();
+        owner->second.scanThread = GetCurrentThreadId();
     const TW_UINT16 answer = Call(std::move(source), application, group, DAT_USERINTERFACE, message, data);
     if (answer != TWRC_SUCCESS && !waiting.empty()) manager.messages[id] = std::move(waiting);
     return answer;
