@@ -9,7 +9,7 @@ ScannerName BriscaDeviceC::ReadName() {
         return std::string(text.substr(0, text.find_last_not_of(' ') + 1));
     };
     scsi::InquiryStandardData inquiry;
-    SendCmdReadBlock(scsi::InquiryCDB(static_cast<int>(inquiry.GetLength())), inquiry);
+    Inquire(inquiry);
     return {trimmed(inquiry.Vendor.Text()) + " " + trimmed(inquiry.Product.Text()),
             trimmed(inquiry.Revision.Text())};
 }
@@ -29,19 +29,18 @@ void BriscaDeviceC::DefineScanMode(const ScanModePage& page) {
 }
 
 void BriscaDeviceC::ReadService(ServiceRecord& record) {
-    SendCmdReadBlock(scsi::ReadCDB(ServiceData, static_cast<int>(record.GetLength())), record);
+    ReadData(ServiceData, record);
 }
 
 void BriscaDeviceC::WriteService(ServiceRecord& record) {
     record.FrontBackOffset = 0;  // can't be set, nor what is reserved
     std::ranges::fill(record.reserved16.Span(), 0);
-    SendCmdWriteBlock(scsi::SendCDB(ServiceData, static_cast<int>(record.GetLength())), record);
+    SendData(ServiceData, record);
 }
 
 ToneTable BriscaDeviceC::ReadTable(DataType type, int which) {
     ToneTable table;
-    scsi::ReadCDB read(type, static_cast<int>(table.size()));
-    read.DataTypeQualifier = which;
+    const scsi::ReadCDB read(type, table.size(), which);
     SendCmdRead(read, table);
     if (MissingBytes() > 0) SendCmdRead(read, table);  // pages go by it until the program ends
     if (MissingBytes() > 0) throw error::TransportFailed;
@@ -49,15 +48,13 @@ ToneTable BriscaDeviceC::ReadTable(DataType type, int which) {
 }
 
 void BriscaDeviceC::SendTones(int whose, const ToneTable& tones) {
-    scsi::SendCDB send(GammaTable, static_cast<int>(tones.size()));
-    send.DataTypeQualifier = whose;
-    SendCmdWrite(send, tones);
+    SendData(GammaTable, tones, whose);
 }
 
 bool BriscaDeviceC::HasPaper() {
     PaperCheckData check;
     try {
-        SendCmdReadBlock(scsi::ReadCDB(PaperCheck, static_cast<int>(check.GetLength())), check);
+        ReadData(PaperCheck, check);
     } catch (int code) {
         if (code != error::NoPage) throw;
         return false;  // some say it so

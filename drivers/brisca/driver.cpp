@@ -86,7 +86,7 @@ void BriscaDriverC::FeedSheet(bool bothSides) {
     Device().SendCmd(scsi::ObjectPositionCDB(scsi::Position::Load));
     NoteFedSheet();
     OnSheetFed();
-    Device().SendCmdWrite(scsi::ScanCDB(static_cast<int>(wanted.size())), wanted);
+    Device().SendCmdWrite(scsi::ScanCDB(wanted.size()), wanted);
 }
 
 void BriscaDriverC::TellCounts() {

@@ -99,7 +99,7 @@ std::size_t SheetReader::Fill(BriscaDeviceC& device, std::span<std::uint8_t> roo
     while (come < room.size() && !hasEnded_) {
         const auto rest = room.subspan(come);
         try {
-            device.SendCmdRead(scsi::ReadCDB(ImageData, static_cast<int>(rest.size())), rest, owner);
+            device.SendCmdRead(scsi::ReadCDB(ImageData, rest.size()), rest, owner);
         } catch (int code) {
             if (code != error::EndOfData) throw;
             hasEnded_ = true;

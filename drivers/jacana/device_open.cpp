@@ -41,10 +41,7 @@ bool JacanaDriverC::CheckModel() {
         if (code != error::PoweredOn) throw;
     }
     InquiryTessinData scanner;
-    const bool tells = device_.Understands([&] {
-        device_.SendCmdReadBlock(InquiryCDB(static_cast<int>(scanner.GetLength()), InquiryTessinData::page),
-                                 scanner);
-    });
+    const bool tells = device_.Understands([&] { device_.Inquire(scanner, InquiryTessinData::page); });
     hasEndorser_ = scanner.EndorserID != 0;
     hasProcessor_ = scanner.HasIPU;
     // One that doesn't tell how it feeds can be tried all the same.

@@ -118,9 +118,7 @@ void JacanaDriverC::SendEndorserText(Imprint imprint) {
     if (text.empty()) text.assign(1, ' ');
     const std::vector<std::uint8_t> letters = LettersOf(text);
     GetTagByName("LastpageEndorser").SetAscii(text);
-    const auto send = [&] {
-        device_.SendCmdWrite(SendCDB(EndorserText, static_cast<int>(letters.size())), letters);
-    };
+    const auto send = [&] { device_.SendData(EndorserText, letters); };
     if (hasPrinted_ && imprint == Imprint::OnThisSheet)
         CountImprint(send);
     else
@@ -170,7 +168,7 @@ void JacanaDriverC::ResetInkCounter() {
     const std::string text =
         FillIn("ENDORSER RESET  2%03d %02d %02d", {now.wYear % 100, now.wMonth, now.wDay});
     const std::vector<std::uint8_t> letters(text.begin(), text.end());
-    device_.SendCmdWrite(SendCDB(MaintenanceData, static_cast<int>(letters.size())), letters);
+    device_.SendData(MaintenanceData, letters);
     printedCharacters_ = 0;
     hasWarnedOfInk_ = false;
 }

@@ -99,7 +99,7 @@ void JacanaDriverC::ReadScanned(SDKMsgPtr& data) {
     std::size_t length = std::min(longestRead, device_.GetMaxTransferLength());
     if (received_ + length == expected_) length -= 1024;  // so that the last read is short
     try {
-        OnStack([&] { ReadPiece(device_, ReadCDB(ImageData, static_cast<int>(length)), length, data); });
+        OnStack([&] { ReadPiece(device_, ReadCDB(ImageData, length), length, data); });
     } catch (int code) {
         if (code == error::EndorserMisplaced && received_ == 0)
             device_.SendCmd(ObjectPositionCDB(Position::Unload));
@@ -125,7 +125,7 @@ void JacanaDriverC::PutJpegHeader(SDKMsgDataC& first) {
 void JacanaDriverC::EndSide() {
     isGood_ = !isStopping_;
     ReadLengthData length;
-    device_.SendCmdReadBlock(ReadCDB(PageLength, static_cast<int>(length.GetLength())), length);
+    device_.ReadData(PageLength, length);
     if (expected_ == 0) EndWithPaper(static_cast<int>(length.PageLength));
     const std::int64_t inches =
         length.PageLength / std::max<std::int64_t>(GetScannedArea().yResolution.Whole(), 1);

@@ -123,12 +123,11 @@ bool JacanaDriverC::FeedsAhead() {
 void JacanaDriverC::DetectWidth() {
     constexpr LONG widest = 4848, step = 8;  // dots
     ReadMaintenanceInfo maintenance;         // comes first; the trace shows it
-    device_.SendCmdReadBlock(ReadCDB(MaintenanceData, static_cast<int>(maintenance.GetLength())),
-                             maintenance);
+    device_.ReadData(MaintenanceData, maintenance);
     detectedWidth_ = 0;
     SendWindow();
     ReadSize size;
-    device_.SendCmdReadBlock(ReadCDB(SheetSize, static_cast<int>(size.GetLength())), size);
+    device_.ReadData(SheetSize, size);
     const LONG width = static_cast<LONG>(std::min<std::uint32_t>(size.MW, widest));
     detectedWidth_ = (width + step - 1) / step * step;
     isMeasured_ = true;
@@ -150,9 +149,7 @@ void JacanaDriverC::SendDithers() {
         if (limits.size() < static_cast<std::size_t>(rows * columns)) continue;  // a damaged one is left out
         for (int i = 0; i < rows * columns; ++i)
             data.push_back(static_cast<std::uint8_t>(limits[static_cast<std::size_t>(i)]));
-        SendCDB send(DitherTable, static_cast<int>(data.size()));
-        send.DataTypeQualifier = pattern.number;
-        device_.SendCmdWrite(send, data);
+        device_.SendData(DitherTable, data, pattern.number);
     }
 }
 
@@ -170,8 +167,6 @@ void JacanaDriverC::SendTones() {
             data.push_back(static_cast<std::uint8_t>(level >> 8));
             data.push_back(static_cast<std::uint8_t>(level));
         }
-        SendCDB send(ToneTable, static_cast<int>(data.size()));
-        send.DataTypeQualifier = number;
-        device_.SendCmdWrite(send, data);
+        device_.SendData(ToneTable, data, number);
     }
 }

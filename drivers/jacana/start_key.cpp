@@ -6,7 +6,7 @@ using namespace jacana;
 
 bool JacanaDriverC::SeesPaper() {
     ReadStatus status;
-    device_.SendCmdReadBlock(ReadCDB(FeederStatus, static_cast<int>(status.GetLength())), status);
+    device_.ReadData(FeederStatus, status);
     if (device_.MissingBytes() > 0) throw error::TransportFailed;  // no answer isn't "no paper"
     if (status.ADFCover && status.Paper) throw error::CoverOpen;
     return status.Paper;
@@ -19,7 +19,7 @@ void JacanaDriverC::WaitForStartKey() {
     const bool takesPaper = GetTagLong("UseStartButton") == start_mode::Automatic;
     for (const Deadline deadline(longest);; WaitAMoment()) {
         ReadKeyStatus keys;
-        device_.SendCmdReadBlock(ReadCDB(KeyStatus, static_cast<int>(keys.GetLength())), keys);
+        device_.ReadData(KeyStatus, keys);
         if (keys.CancelKey) throw hasStarted_ ? error::NoPage : error::CancelKey;
         startKeySeen_ = keys.StartKey || (takesPaper && SeesPaper());
         if (startKeySeen_) return;

@@ -25,7 +25,7 @@ void JacanaDriverC::SendWindow() {
     FillSide(data.Front, std::max(first, second));
     FillSide(data.Back, std::min(first, second));
     if (data.Front.WindowWidth != data.Back.WindowWidth) throw error::WidthsDiffer;
-    device_.SendCmdWriteBlock(SetWindowCDB(static_cast<int>(data.GetLength())), data);
+    device_.SetWindow(data);
 }
 
 // Scanners without a back side have only one set of values.

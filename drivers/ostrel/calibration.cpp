@@ -45,7 +45,7 @@ bool OstrelFeederC::AwaitCompletion(int seconds, const Progress& goesOn) {
     constexpr int pause = 100;
     if (device_.IsNoDevice()) return true;
     std::vector<std::uint8_t> header(habits_.headerLength);
-    const ostrel::ReadCDB next(ostrel::imageHeaders, static_cast<int>(header.size()));
+    const ostrel::ReadCDB next(ostrel::imageHeaders, header.size());
     for (const Deadline deadline(static_cast<DWORD>(seconds) * 1000); !deadline.Passed();
          ServeWindows(pause)) {
         if (goesOn && !goesOn(0, seconds)) {

@@ -12,7 +12,7 @@ static std::uint32_t NumberBehind(std::uint32_t number) {
 void OstrelFeederC::Inquire(SDKCmdC& identity, std::size_t length) {
     const int report = CatchError([&] { device_.SendCmd(ostrel::TestUnitReadyCDB()); });
     if (report == error::TimedOut) throw report;
-    device_.SendCmdReadBlock(ostrel::InquiryCDB(static_cast<int>(length)), identity);
+    device_.SendCmdReadBlock(ostrel::InquiryCDB(length), identity);
 }
 
 void OstrelFeederC::SetClock() {
@@ -56,11 +56,10 @@ void OstrelFeederC::AwaitHeader(SDKCmdC& header, std::optional<TagLong> timeout,
     constexpr int pause = 50;          // milliseconds
     constexpr TagLong tolerance = 18;  // seconds
     const Deadline deadline(timeout ? static_cast<DWORD>((*timeout + tolerance) * 1000) : INFINITE);
-    const ostrel::ReadCDB next(ostrel::imageHeaders, static_cast<int>(header.GetLength()));
     if (Scan().IsSheetStart()) isDoubleFeed_ = false;
     for (;;) {
         if (Scan().IsCancelled()) EndOfJob();
-        const int code = CatchError([&] { device_.SendCmdReadBlock(next, header); });
+        const int code = CatchError([&] { device_.ReadData(ostrel::imageHeaders, header); });
         if (code == 0) {
             if (device_.MissingBytes() >= header.GetLength()) throw error::TransportFailed;
             if (isWanted()) return;
@@ -86,7 +85,7 @@ std::size_t OstrelFeederC::Receive(std::span<std::uint8_t> room, const SDKMsgDat
     const std::lock_guard alone(device_.CommandLock());
     bool isEnd = false;
     try {
-        device_.SendCmdRead(ostrel::ReadCDB(image, static_cast<int>(room.size())), room, owner);
+        device_.SendCmdRead(ostrel::ReadCDB(image, room.size()), room, owner);
     } catch (int code) {
         if (code != error::ShortRead) throw;
         isEnd = true;

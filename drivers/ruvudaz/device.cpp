@@ -56,11 +56,9 @@ void RuvudazDeviceC::Diagnose(std::span<const std::uint8_t> question, std::span<
 RuvudazDeviceC::Piece RuvudazDeviceC::ReadImage(int side, std::span<std::uint8_t> buffer,
                                                 std::shared_ptr<void> owner) {
     const std::lock_guard alone(CommandLock());  // until it is known how much has come
-    ReadCDB read(ImageData, static_cast<int>(buffer.size()));
-    read.DataTypeQualifier = side;
     const int failures = silentFailures_;
     try {
-        SendCmdRead(read, buffer, std::move(owner));
+        SendCmdRead(ReadCDB(ImageData, buffer.size(), side), buffer, std::move(owner));
     } catch (int code) {
         if (code != error::ShortRead) throw;
         return {ReceivedOf(buffer.size()), true};

@@ -78,7 +78,7 @@ void RuvudazDriverC::OnClose() {
 
 bool RuvudazDriverC::CheckModel() {
     scsi::InquiryStandardData inquiry;
-    device_.SendCmdReadBlock(InquiryCDB(static_cast<int>(inquiry.GetLength())), inquiry);
+    device_.Inquire(inquiry);
     const auto model = std::ranges::find(tables_.models, State().model, &ScannerModel::number);
     return model != tables_.models.end() && inquiry.Product.Text().starts_with(model->product);
 }
@@ -95,7 +95,7 @@ void RuvudazDriverC::LookForOthers() const {
 
 void RuvudazDriverC::IdentifyScanner() {
     ruvudaz::InquiryStandardData inquiry;
-    device_.SendCmdReadBlock(InquiryCDB(static_cast<int>(inquiry.GetLength())), inquiry);
+    device_.Inquire(inquiry);
     if (device_.IsNoDevice()) {
         features_.product.resize(inquiry.Product.size(), ' ');
         features_.firmware = tables_.simulatedFirmware;

@@ -93,7 +93,7 @@ void RuvudazDriverC::SendImprinterText() {
     data.String = text.text;
     data.Length = static_cast<std::uint32_t>(text.text.size());
     const std::size_t length = data.GetLength() - data.String.size() + data.Length;
-    device_.SendCmdWriteBlock(SendCDB(ImprinterData, static_cast<int>(length)), data, length);
+    device_.SendCmdWriteBlock(SendCDB(ImprinterData, length), data, length);
 }
 
 // ---- With each sheet

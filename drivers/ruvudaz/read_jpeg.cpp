@@ -66,10 +66,8 @@ void RuvudazDriverC::ReadJpeg(SDKMsgPtr& data) {
 // From the scanner, or else from the paper.
 void RuvudazDriverC::FindJpegSize() {
     PageLengthData data;
-    ReadCDB read(PageSizeData, static_cast<int>(data.GetLength()));
-    read.DataTypeQualifier = Scan().IsFrontSide() ? FrontWindow : BackWindow;
     try {
-        device_.SendCmdReadBlock(read, data);
+        device_.ReadData(PageSizeData, data, Scan().IsFrontSide() ? FrontWindow : BackWindow);
     } catch (int) {
     }
     const auto pick = [](std::uint32_t first, std::uint32_t second, SDKRatC inches, SDKRatC dotsPerInch) {

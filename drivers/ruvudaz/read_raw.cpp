@@ -135,9 +135,7 @@ void RuvudazDriverC::CountFourBitGrey(int width) {
 // The size that the page has in the end. The application hears of it.
 RuvudazDriverC::PageDots RuvudazDriverC::ReadPageLength(int side) {
     PageLengthData data;
-    ReadCDB read(PageSizeData, static_cast<int>(data.GetLength()));
-    read.DataTypeQualifier = side;
-    device_.SendCmdReadBlock(read, data);
+    device_.ReadData(PageSizeData, data, side);
     PageDots size{static_cast<int>(data.PageWidth ? data.PageWidth : data.XPixelCount),
                   static_cast<int>(data.PageLength ? data.PageLength : data.YPixelCount)};
     if (size.width != 0) PutTag(tag::ImageWidth, size.width);

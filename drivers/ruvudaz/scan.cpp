@@ -49,7 +49,7 @@ void RuvudazDriverC::LoadSheet(bool followsByItself) {
     if (IsOn("DetectJobSep")) {
         constexpr int separator = 128;
         JobSepData data;
-        device_.SendCmdReadBlock(ReadCDB(SeparatorData, static_cast<int>(data.GetLength())), data);
+        device_.ReadData(SeparatorData, data);
         if (data.JobSep == separator) sheet_.isSeparator = true;
     }
 }
@@ -68,7 +68,7 @@ void RuvudazDriverC::StartScanner() {
     const auto windows = Scan().IsDuplex()      ? std::span(both)
                          : Scan().IsFrontSide() ? std::span(both).first(1)
                                                 : std::span(both).last(1);
-    device_.SendCmdWrite(ScanCDB(static_cast<int>(windows.size())), windows);
+    device_.SendCmdWrite(ScanCDB(windows.size()), windows);
 }
 
 void RuvudazDriverC::FlushImageData() {

@@ -174,7 +174,7 @@ void RuvudazDriverC::SendDitherPattern() {
     }
     if (isEmpty) throw error::DitherMissing;
     const std::size_t length = pattern.GetLength() - pattern.DitherPattern.size() + size;
-    device_.SendCmdWriteBlock(SendCDB(DitherTable, static_cast<int>(length)), pattern, length);
+    device_.SendCmdWriteBlock(SendCDB(DitherTable, length), pattern, length);
 }
 
 void RuvudazDriverC::SendQTable() {
@@ -184,5 +184,5 @@ void RuvudazDriverC::SendQTable() {
     for (std::size_t i = 0; i < size; ++i)
         table.Data[i] = static_cast<std::uint8_t>(data.GetLong(static_cast<int>(i)));
     const std::size_t length = table.GetLength() - table.Data.size() + size;
-    device_.SendCmdWriteBlock(SendCDB(JpegTables, static_cast<int>(length)), table, length);
+    device_.SendCmdWriteBlock(SendCDB(JpegTables, length), table, length);
 }

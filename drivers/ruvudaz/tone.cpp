@@ -29,12 +29,11 @@ std::vector<ToneTable> RuvudazDriverC::MakeToneTables() {
 }
 
 void RuvudazDriverC::SendToneTables() {
-    int number = 0;
+    int side = 0;
     for (const ToneTable& table : std::exchange(toneTables_, {})) {
         LUT data;
         std::ranges::copy(table, data.Data.Span().begin());
-        SendCDB send(ToneData, static_cast<int>(data.GetLength()));
-        send.DataTypeQualifier = number++;
-        device_.Understands([&] { device_.SendCmdWriteBlock(send, data); });  // else pages have its own tone
+        device_.Understands([&] { device_.SendData(ToneData, data, side); });  // else pages have its own tone
+        ++side;
     }
 }

@@ -44,7 +44,7 @@ void RuvudazDriverC::SendWindow() {
         length = SetWindowData::header + SetWindowData::descriptor;
         if (!Scan().IsFrontSide()) data.front.WindowIdentifier = BackWindow;
     }
-    device_.SendCmdWriteBlock(SetWindowCDB(static_cast<int>(length)), data, length);
+    device_.SendCmdWriteBlock(SetWindowCDB(length), data, length);
 }
 
 void RuvudazDriverC::FillWindow(WindowDescriptor& window) {

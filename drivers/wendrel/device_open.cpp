@@ -34,7 +34,7 @@ void WendrelDriverC::OnStart() {
 
 void WendrelDriverC::IdentifyScanner() {
     InquiryData inquiry;
-    device_.SendCmdReadBlock(InquiryCDB(static_cast<int>(inquiry.GetLength())), inquiry);
+    device_.Inquire(inquiry);
     const std::string_view product = ModelOf(inquiry);
     const auto scanner = std::ranges::find(tables_.scanners, product, &ScannerModel::product);
     if (scanner == tables_.scanners.end() && !product.empty()) throw error::WrongScanner;
@@ -92,7 +92,7 @@ bool WendrelDriverC::TakesLength(int inches) {
     window.ContinuousScanningPage = 255;
     const std::size_t length = tables_.windowLength;
     try {
-        device_.SendCmdWriteBlock(SetWindowCDB(static_cast<int>(length)), window, length);
+        device_.SendCmdWriteBlock(SetWindowCDB(length), window, length);
     } catch (int code) {
         if (code != error::InvalidParameter) throw;
         return false;

@@ -90,7 +90,7 @@ void WendrelDriverC::SendWindow(int side) {
     SetWindowData window;
     FillWindow(window, side);
     const std::size_t length = tables_.windowLength;
-    device_.SendCmdWriteBlock(SetWindowCDB(static_cast<int>(length)), window, length);
+    device_.SendCmdWriteBlock(SetWindowCDB(length), window, length);
 }
 
 void WendrelDriverC::FillWindow(SetWindowData& window, int side) {

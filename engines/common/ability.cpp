@@ -48,7 +48,7 @@ DWORD AbilitiesOf(const engine::InquiryData& scanner) {
 }  // namespace
 
 void Inquire(CommandLink& link, engine::InquiryData& scanner) {
-    link.Read(scsi::InquiryCDB(static_cast<int>(scanner.GetLength())), scanner.Span());
+    link.Read(scsi::InquiryCDB(scanner.GetLength()), scanner.Span());
     AddWhatIsMissing(scanner);
 }
 

@@ -61,7 +61,7 @@ void UsbEngine::Store(int type, std::span<const std::uint8_t> data, int qualifie
 void UsbEngine::SendWindow(std::span<const std::uint8_t> window, int refused) {
     std::vector<std::uint8_t> data(window.begin(), window.end());
     try {
-        link.Write(scsi::SetWindowCDB(static_cast<int>(data.size())), data);
+        link.Write(scsi::SetWindowCDB(data.size()), data);
     } catch (const EngineError&) {
         throw EngineError{refused};
     }

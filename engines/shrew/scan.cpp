@@ -125,7 +125,7 @@ void Shrew::SendWindow() {
     constexpr std::size_t header = 8;
     data.resize(header + window.DescriptorLength);
     device.Run(scsi::ReserveUnitCDB());
-    device.Write(scsi::SetWindowCDB(static_cast<int>(data.size())), data);
+    device.Write(scsi::SetWindowCDB(data.size()), data);
     calls.HoldStack();
 }
 

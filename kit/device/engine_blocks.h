@@ -2,7 +2,7 @@
 // own libraries share them.
 //
 //     engine::InquiryData inquiry;
-//     device.SendCmdReadBlock(scsi::InquiryCDB(inquiry.GetLength()), inquiry);
+//     device.Inquire(inquiry);
 //     const bool scansBothSides = inquiry.Ex5_DuplexScan;
 #pragma once
 
@@ -34,15 +34,11 @@ enum class Send {
 
 struct ReadCDB : scsi::ReadCDB {
     ReadCDB(Read type, std::size_t length, int qualifier = usualQualifier)
-        : scsi::ReadCDB(static_cast<int>(type), static_cast<int>(length)) {
-        DataTypeQualifier = qualifier;
-    }
+        : scsi::ReadCDB(static_cast<int>(type), length, qualifier) {}
 };
 struct SendCDB : scsi::SendCDB {
     SendCDB(Send type, std::size_t length, int qualifier = 0)
-        : scsi::SendCDB(static_cast<int>(type), static_cast<int>(length)) {
-        DataTypeQualifier = qualifier;
-    }
+        : scsi::SendCDB(static_cast<int>(type), length, qualifier) {}
 };
 
 // Reads one byte: 1 when there is paper in the feeder.

@@ -232,6 +232,26 @@ bool SDKScsiC::MatchInquiry(const std::string& pattern, const std::string& mask,
 
 // ---- Commands
 
+void SDKScsiC::ReadData(int type, SDKCmdC& data, int qualifier) {
+    SendCmdReadBlock(scsi::ReadCDB(type, data.GetLength(), qualifier), data);
+}
+
+void SDKScsiC::SendData(int type, const SDKCmdC& data, int qualifier) {
+    SendCmdWriteBlock(scsi::SendCDB(type, data.GetLength(), qualifier), data);
+}
+
+void SDKScsiC::SendData(int type, std::span<const std::uint8_t> data, int qualifier) {
+    SendCmdWrite(scsi::SendCDB(type, data.size(), qualifier), data);
+}
+
+void SDKScsiC::Inquire(SDKCmdC& data, int vendorPage) {
+    SendCmdReadBlock(scsi::InquiryCDB(data.GetLength(), vendorPage), data);
+}
+
+void SDKScsiC::SetWindow(const SDKCmdC& data) {
+    SendCmdWriteBlock(scsi::SetWindowCDB(data.GetLength()), data);
+}
+
 // The rest of a large buffer may hold what was read of another document.
 void SDKScsiC::ClearUnread(std::span<std::uint8_t> data, std::size_t missing) {
     if (data.size() > largestBlock) std::ranges::fill(data.last(missing), 0);

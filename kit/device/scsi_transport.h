@@ -3,9 +3,8 @@
 // A device layer sends its blocks (blocks.h) through these few calls, which throw the error that CheckStatus makes
 // of a command's end:
 //
-//     ReadCDB read(0x80, 24);
 //     PageLengthData page;
-//     device.SendCmdReadBlock(read, page);
+//     device.ReadData(0x80, page);
 //
 // Commands of several threads run one after the other.
 #pragma once
@@ -53,7 +52,14 @@ class SDKScsiC : public SDKDevC {
     void SaveAddress() override { savedAddress_ = address_; }
     void RestoreAddress() override { address_ = savedAddress_; }
 
-    // A length of 0 means the whole data block. More than GetMaxTransferLength is cut to it.
+    // What all scanners understand: READ and SEND by the type of the data, INQUIRY (of a vendor's page) and SET WINDOW.
+    void ReadData(int type, SDKCmdC& data, int qualifier = 0);
+    void SendData(int type, const SDKCmdC& data, int qualifier = 0);
+    void SendData(int type, std::span<const std::uint8_t> data, int qualifier = 0);
+    void Inquire(SDKCmdC& data, int vendorPage = 0);
+    void SetWindow(const SDKCmdC& data);
+
+    // Any other command. A length of 0 means the whole data block. More than GetMaxTransferLength is cut to it.
     //
     // Commands work on a copy of their data, so that one which hangs and is given up can keep it. Large reads do
     // without it when they name who owns the buffer: that memory stays for as long as the command may write there.

@@ -83,7 +83,7 @@ struct Window : SDKCmdC {
 
 void StartPage(SDKScsiC& device) {
     Window window;
-    device.SendCmdWriteBlock(scsi::SetWindowCDB(static_cast<int>(window.GetLength())), window);
+    device.SetWindow(window);
     device.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Load));
     const std::uint8_t front = 0;
     device.SendCmdWrite(scsi::ScanCDB(1), {&front, 1});

@@ -29,20 +29,18 @@ void StarterDriverC::SetWindow(int number) {
     window.Threshold = GetTagLong("Threshold");
     window.ImageComposition = scsi::compositions[GetImageType()];
     window.BitsPerPixel = GetTagLong(tag::BitsPerSample);
-    device_.SendCmdWriteBlock(scsi::SetWindowCDB(window.GetLength()), window);
+    device_.SetWindow(window);
 }
 
 void StarterDriverC::DevStartWindow() {
     if (!Scan().IsSheetStart()) return;  // the back was photographed together with the front
     device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Load));
-    device_.SendCmdWrite(scsi::ScanCDB(static_cast<int>(WindowsOfSheet().size())), WindowsOfSheet());
+    device_.SendCmdWrite(scsi::ScanCDB(WindowsOfSheet().size()), WindowsOfSheet());
 }
 
 void StarterDriverC::DevReadNext(SDKMsgPtr& data) {
     constexpr int length = 0x80000;
-    scsi::ReadCDB read(0x00, length);
-    read.DataTypeQualifier = windows[!Scan().IsFrontSide()];
-    ReadPiece(device_, read, length, data);
+    ReadPiece(device_, scsi::ReadCDB(0x00, length, windows[!Scan().IsFrontSide()]), length, data);
 }
 
 void StarterDriverC::DevEndBatch() {

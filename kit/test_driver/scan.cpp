@@ -46,7 +46,7 @@ void TestDriverC::SetWindow(int number) {
     window.Threshold = GetTagLong("Threshold");
     window.ImageComposition = scsi::compositions[GetImageType()];
     window.BitsPerPixel = GetTagLong(tag::BitsPerSample);
-    device_.SendCmdWriteBlock(scsi::SetWindowCDB(window.GetLength()), window);
+    device_.SetWindow(window);
 }
 
 void TestDriverC::DevStartWindow() {
@@ -54,15 +54,13 @@ void TestDriverC::DevStartWindow() {
     if (!Scan().IsFlatbed()) device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Load));
     std::vector<std::uint8_t> ids;
     for (const int window : WindowsOfSheet()) ids.push_back(static_cast<std::uint8_t>(IdOf(window)));
-    device_.SendCmdWrite(scsi::ScanCDB(static_cast<int>(ids.size())), ids);
+    device_.SendCmdWrite(scsi::ScanCDB(ids.size()), ids);
 }
 
 void TestDriverC::SendWindowTags() {
     SDKDriverBaseC::SendWindowTags();
     PictureSizeData size;
-    scsi::ReadCDB read(0x80, size.GetLength());
-    read.DataTypeQualifier = IdOf(Scan().CurrentWindow());
-    device_.SendCmdReadBlock(read, size);
+    device_.ReadData(0x80, size, IdOf(Scan().CurrentWindow()));
     PutTag(tag::ImageWidth, size.Width);
     PutTag(tag::ImageLength, size.Rows);
     isSeparator_ = size.Separator && Scan().IsSheetStart();
@@ -82,9 +80,7 @@ void TestDriverC::DevReadFirst(SDKMsgPtr& data) {
 
 void TestDriverC::DevReadNext(SDKMsgPtr& data) {
     constexpr int length = 0x80000;
-    scsi::ReadCDB read(0x00, length);
-    read.DataTypeQualifier = IdOf(Scan().CurrentWindow());
-    ReadPiece(device_, read, length, data);
+    ReadPiece(device_, scsi::ReadCDB(0x00, length, IdOf(Scan().CurrentWindow())), length, data);
 }
 
 void TestDriverC::DevEndBatch() {

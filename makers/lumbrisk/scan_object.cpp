@@ -56,7 +56,7 @@ class Scanner {
 
     void AskForPaper(PaperData& paper) {
         constexpr int sensors = 0x81;
-        scsi::ReadCDB read(sensors, static_cast<int>(paper.GetLength()));
+        scsi::ReadCDB read(sensors, paper.GetLength());
         Send(read, paper.Span(), ScsiTransfer::FromScanner);
     }
 
@@ -88,7 +88,7 @@ constexpr std::size_t atOnce = 0x40000;  // bytes of a picture
 // Behind the picture. A few rows more than asked for do no harm, nor does a scanner that refuses to be asked again.
 bool GoesOnForEver(Scanner& scanner) {
     std::vector<std::uint8_t> beyond(atOnce);
-    scsi::ReadCDB read(0, static_cast<int>(beyond.size()));
+    scsi::ReadCDB read(0, beyond.size());
     try {
         return scanner.Send(read, beyond, ScsiTransfer::FromScanner) == beyond.size();
     } catch (const ComError&) {
@@ -111,7 +111,7 @@ std::optional<Picture> TakePicture(Scanner& scanner, const PaperData& paper, con
     window.Contrast = level(settings.contrast);
     window.ImageComposition = scsi::compositions[mode];
     window.BitsPerPixel = static_cast<std::uint32_t>(bits[mode]);
-    scsi::SetWindowCDB setWindow(static_cast<int>(window.GetLength()));
+    scsi::SetWindowCDB setWindow(window.GetLength());
     scanner.Send(setWindow, window.Span(), ScsiTransfer::ToScanner);
 
     std::array<std::uint8_t, 1> windows{};
@@ -125,7 +125,7 @@ std::optional<Picture> TakePicture(Scanner& scanner, const PaperData& paper, con
     for (std::span<std::uint8_t> left = picture.data; !left.empty();) {
         if (!isWanted()) return {};
         const auto piece = left.first(std::min(left.size(), atOnce));
-        scsi::ReadCDB read(0, static_cast<int>(piece.size()));
+        scsi::ReadCDB read(0, piece.size());
         const std::size_t count = scanner.Send(read, piece, ScsiTransfer::FromScanner);
         if (count == 0) throw ComError(E_FAIL);  // the page has lost its end
         left = left.subspan(count);

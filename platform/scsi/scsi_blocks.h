@@ -48,10 +48,10 @@ struct RequestSenseCDB : SDKCmdC {
 
 // The standard data, or a vendor's page: InquiryCDB(104, 0xF0).
 struct InquiryCDB : SDKCmdC {
-    explicit InquiryCDB(int allocationLength = 36, int vendorPage = 0) : SDKCmdC("InquiryCDB") {
+    explicit InquiryCDB(std::size_t allocationLength = 36, int vendorPage = 0) : SDKCmdC("InquiryCDB") {
         EVPD = vendorPage != 0;
         PageCode = vendorPage;
-        AllocationLength = allocationLength;
+        AllocationLength = static_cast<std::uint32_t>(allocationLength);
     }
     Byte OperationCode{this, "OperationCode", 0x12};
     BitField bits1{this};
@@ -96,8 +96,8 @@ struct InquiryStandardData : SDKCmdC {
 };
 
 struct SetWindowCDB : SDKCmdC {
-    explicit SetWindowCDB(int transferLength = 0) : SDKCmdC("SetWindowCDB") {
-        TransferLength = transferLength;
+    explicit SetWindowCDB(std::size_t transferLength = 0) : SDKCmdC("SetWindowCDB") {
+        TransferLength = static_cast<std::uint32_t>(transferLength);
     }
     Byte OperationCode{this, "OperationCode", 0x24};
     BitField bits1{this};
@@ -165,7 +165,9 @@ inline constexpr std::uint8_t compositions[] = {0, 2, 5};
 
 // `transferLength` counts the window identifiers that follow as data.
 struct ScanCDB : SDKCmdC {
-    explicit ScanCDB(int transferLength = 0) : SDKCmdC("ScanCDB") { TransferLength = transferLength; }
+    explicit ScanCDB(std::size_t transferLength = 0) : SDKCmdC("ScanCDB") {
+        TransferLength = static_cast<std::uint32_t>(transferLength);
+    }
     Byte OperationCode{this, "OperationCode", 0x1B};
     BitField bits1{this};
     Bits LUN{this, "LUN", 0xE0};
@@ -176,10 +178,12 @@ struct ScanCDB : SDKCmdC {
 
 // READ(10) and SEND(10) have one layout.
 struct TransferCDB : SDKCmdC {
-    TransferCDB(const char* name, int operationCode, int dataType, int length) : SDKCmdC(name) {
+    TransferCDB(const char* name, int operationCode, int dataType, std::size_t length, int qualifier = 0)
+        : SDKCmdC(name) {
         OperationCode = operationCode;
         DataTypeCode = dataType;
-        TransferLength = length;
+        DataTypeQualifier = qualifier;
+        TransferLength = static_cast<std::uint32_t>(length);
     }
     Byte OperationCode{this, "OperationCode"};
     BitField bits1{this};
@@ -192,11 +196,13 @@ struct TransferCDB : SDKCmdC {
 };
 
 struct ReadCDB : TransferCDB {
-    explicit ReadCDB(int dataType = 0, int length = 0) : TransferCDB("ReadCDB", 0x28, dataType, length) {}
+    explicit ReadCDB(int dataType = 0, std::size_t length = 0, int qualifier = 0)
+        : TransferCDB("ReadCDB", 0x28, dataType, length, qualifier) {}
 };
 
 struct SendCDB : TransferCDB {
-    explicit SendCDB(int dataType = 0, int length = 0) : TransferCDB("SendCDB", 0x2A, dataType, length) {}
+    explicit SendCDB(int dataType = 0, std::size_t length = 0, int qualifier = 0)
+        : TransferCDB("SendCDB", 0x2A, dataType, length, qualifier) {}
 };
 
 enum class Position { Unload = 0, Load = 1 };

@@ -27,9 +27,7 @@ constexpr auto feedForAdjustment = static_cast<scsi::Position>(5), release = sta
 template <typename Command>
 struct ShadingCDB : Command {
     ShadingCDB(ShadingMemory memory, Columns columns)
-        : Command(memory.kind, static_cast<int>(columns.LineBytes())) {
-        this->DataTypeQualifier = static_cast<std::uint32_t>(memory.type << 8 | columns.resolution / 10);
-    }
+        : Command(memory.kind, columns.LineBytes(), memory.type << 8 | columns.resolution / 10) {}
 };
 
 // By sense key, code and qualifier.
@@ -106,7 +104,7 @@ void AdjustedScanner::SetWindows(Columns columns, int lines, bool inColour) {
     window.RGBformat = 1;
     for (const WindowNumber number : {FrontWindow, BackWindow}) {
         window.WindowIdentifier = number;
-        SendCmdWriteBlock(scsi::SetWindowCDB(static_cast<int>(window.GetLength())), window);
+        SetWindow(window);
     }
 }
 
@@ -127,16 +125,14 @@ std::vector<std::uint8_t> AdjustedScanner::Photograph(ShadingMemory::Kind kind, 
     SetWindows(columns, columns.ReferenceLines(), inColour);
     const std::uint8_t lamp = kind == ShadingMemory::White ? white : black;
     const std::array<std::uint8_t, 2> windows{lamp, lamp};
-    SendCmdWrite(scsi::ScanCDB(static_cast<int>(windows.size())), windows);
+    SendCmdWrite(scsi::ScanCDB(windows.size()), windows);
 
     const std::size_t line = columns.LineBytes() * (inColour ? 3 : 1);
     std::vector<std::uint8_t> image(line * static_cast<std::size_t>(columns.ReferenceLines()));
     for (std::size_t read = 0; read < image.size();) {
         const std::size_t length = std::min(GetReadLength(line), image.size() - read);
-        const int end = CatchError([&] {
-            SendCmdRead(scsi::ReadCDB(ImageData, static_cast<int>(length)),
-                        std::span(image).subspan(read, length));
-        });
+        const int end = CatchError(
+            [&] { SendCmdRead(scsi::ReadCDB(ImageData, length), std::span(image).subspan(read, length)); });
         read += length - std::min(MissingBytes(), length);
         if (end == error::EndOfData) image.resize(read / line * line);
         if (end != 0 && end != error::EndOfData) throw end;
@@ -158,14 +154,14 @@ std::vector<std::uint8_t> AdjustedScanner::Recall(ShadingMemory memory, Columns 
 
 void AdjustedScanner::CheckTime() {
     ServiceRecord service;
-    SendCmdReadBlock(scsi::ReadCDB(ServiceData, static_cast<int>(service.GetLength())), service);
+    ReadData(ServiceData, service);
     Keep(service);
 }
 
 // The first word of what the maker keeps there for himself, lowest byte first.
 void AdjustedScanner::KeepTime() {
     ServiceRecord service;
-    SendCmdReadBlock(scsi::ReadCDB(ServiceData, static_cast<int>(service.GetLength())), service);
+    ReadData(ServiceData, service);
     const auto now = static_cast<std::uint32_t>(std::time(nullptr));
     for (std::size_t i = 0; i < sizeof(now); ++i)
         service.VendorUnique[i] = static_cast<std::uint8_t>(now >> 8 * i);
@@ -173,7 +169,7 @@ void AdjustedScanner::KeepTime() {
 }
 
 void AdjustedScanner::Keep(const ServiceRecord& service) {
-    SendCmdWriteBlock(scsi::SendCDB(ServiceData, static_cast<int>(service.GetLength())), service);
+    SendData(ServiceData, service);
 }
 
 // ---- In words

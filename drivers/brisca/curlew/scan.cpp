@@ -238,9 +238,7 @@ void CurlewDriverC::ReadSheetPlace() {
     if (!features_.measuresWidth || !GetTagLong("DetectPageSize")) return;
     ReadImageSizeData place;
     Log("ExecReadImageSize");
-    const int code = CatchError([&] {
-        device_.SendCmdReadBlock(scsi::ReadCDB(SheetPlace, static_cast<int>(place.GetLength())), place);
-    });
+    const int code = CatchError([&] { device_.ReadData(SheetPlace, place); });
     if (code) {
         Log("DetectImageWidth; throw %d", {code});
         throw code;

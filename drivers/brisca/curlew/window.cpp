@@ -166,8 +166,7 @@ std::vector<std::uint8_t> CurlewDriverC::DescribeWindow(WindowNumber number) {
 
 void CurlewDriverC::SetWindow(WindowNumber number) {
     windows_.at(number) = DescribeWindow(number);
-    device_.SendCmdWrite(scsi::SetWindowCDB(static_cast<int>(windows_.at(number).size())),
-                         windows_.at(number));
+    device_.SendCmdWrite(scsi::SetWindowCDB(windows_.at(number).size()), windows_.at(number));
 }
 
 void CurlewDriverC::FetchSheetAgain() {

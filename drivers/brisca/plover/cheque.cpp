@@ -116,7 +116,7 @@ void PloverDriverC::SendChequeLine(bool isFront) {
     std::string line;
     if (isFront && ReadsChequeLine()) {
         MICRreadCDBData data;
-        device_.SendCmdReadBlock(scsi::ReadCDB(ChequeLine, static_cast<int>(data.GetLength())), data);
+        device_.ReadData(ChequeLine, data);
         if (data.MICR) line = data.String.Text().substr(0, data.Length);
         LogChequeLine(line);
     }

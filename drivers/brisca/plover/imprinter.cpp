@@ -140,8 +140,7 @@ void PloverDriverC::ReadImprint() {
     if (!Prints()) return;
     ImprinterReadCDBData printed;
     try {
-        device_.SendCmdReadBlock(scsi::ReadCDB(ImprintedText, static_cast<int>(printed.GetLength())),
-                                 printed);
+        device_.ReadData(ImprintedText, printed);
     } catch (int) {
         Log("SCSI READ Command ERROR!!!!  -->>  ImprinterDataReadCDB");
         throw;

@@ -72,7 +72,7 @@ bool PloverDriverC::IsShownFirst(bool isFirstOfBatch) {
 ScanPanel::Buttons PloverDriverC::TakeScannerKeys() {
     const LogStep step("GetReadPanel");
     PanelReadData keys;
-    device_.SendCmdReadBlock(scsi::ReadCDB(PanelKeys, static_cast<int>(keys.GetLength())), keys);
+    device_.ReadData(PanelKeys, keys);
     if (keys.StartKey) Log("GetReadPanel StartKey Check  StartKey ON");
     if (keys.StopKey) Log("GetReadPanel StopKey Check  StopKey ON");
     return {.start = keys.StartKey != 0, .stop = keys.StopKey != 0};

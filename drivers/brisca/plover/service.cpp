@@ -42,7 +42,7 @@ void PloverDriverC::SetTotalCount(int count) {
 void PloverDriverC::SetPanelCount(int count) {
     if (!State().started) return;
     PanelReadData now;
-    device_.SendCmdReadBlock(scsi::ReadCDB(PanelKeys, static_cast<int>(now.GetLength())), now);
+    device_.ReadData(PanelKeys, now);
     if (device_.MissingBytes() > 0) throw error::TransportFailed;
     PanelSendData next;
     next.bits1 = now.bits1;
@@ -50,7 +50,7 @@ void PloverDriverC::SetPanelCount(int count) {
     next.AEIntensity = now.AEIntensity;
     next.PanelCounter = static_cast<std::uint32_t>(count);
     Log("before Send");
-    device_.SendCmdWriteBlock(scsi::SendCDB(PanelKeys, static_cast<int>(next.GetLength())), next);
+    device_.SendData(PanelKeys, next);
     Log("after Send");
     panelCount_ = count;
 }

@@ -151,7 +151,7 @@ void PloverDriverC::SetWindow(WindowNumber number, const Area& area) {
     window.WindowWidth = area.width;
     window.WindowLength = area.length;
     window.ImageComposition = scsi::compositions[IsImageType(ColourImage) ? ColourImage : GreyImage];
-    device_.SendCmdWriteBlock(scsi::SetWindowCDB(static_cast<int>(window.GetLength())), window);
+    device_.SetWindow(window);
 }
 
 // A curve for each side. The scanner keeps what it got until it is switched off, and others may have sent theirs since the

@@ -84,7 +84,7 @@ bool DunlinDriverC::IsWanted(const ImageHeader& header) {
     const TagLong patches = GetTagLong("TogglePatch");
     const bool isSwitching = header.PatchDetect && (patches == SameSide || patches == BothSides);
     if (isSwitching) CountPrinted(header.SequentialCounter);  // nobody gets its pages, but it has its number
-    return header.HeaderLength != 0 && !isSwitching;  // without a length it only had something to say
+    return header.HeaderLength != 0 && !isSwitching;          // without a length it only had something to say
 }
 
 // ---- Sheets behind which no other is fed, or none until somebody starts the feeder again
@@ -116,9 +116,8 @@ void DunlinDriverC::DevEndBatch() {
     constexpr int longest = 2000, pause = 50;  // milliseconds
     const TimeoutScope brief(device_, farewellTimeout);
     ImageHeader header;
-    const ReadCDB next(imageHeaders, static_cast<int>(header.GetLength()));
     for (const Deadline deadline(longest); !deadline.Passed();) {
-        const int code = CatchError([&] { device_.SendCmdReadBlock(next, header); });
+        const int code = CatchError([&] { device_.ReadData(imageHeaders, header); });
         if (code == 0)
             CountPrinted(header.SequentialCounter);
         else if (code == error::NoPage)

@@ -94,7 +94,7 @@ void DunlinDriverC::SendWindows() {
     }
     for (const int camera : camera::all) {
         const dunlin::WindowData& window = windows[camera];
-        device_.SendCmdWriteBlock(SetWindowCDB(static_cast<int>(window.GetLength())), window);
+        device_.SetWindow(window);
     }
 }
 

@@ -59,7 +59,7 @@ OstrelFeatures FulmarDriverC::Identify() {
         scanner_.Revision = "0000";
     } else {
         AskWhetherReady();
-        device_.SendCmdReadBlock(scsi::InquiryCDB(static_cast<int>(scanner_.GetLength())), scanner_);
+        device_.Inquire(scanner_);
         engine::MemoryData memory;
         isStamped_ = false;
         device_.Understands([&] { ReadMemory(memory); });  // one that has none scans all the same

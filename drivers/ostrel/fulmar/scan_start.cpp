@@ -124,7 +124,7 @@ void FulmarDriverC::SetWindow() {
     window.LineCount = lines_ * (isDuplex ? 2 : 1);
     window.ADFMode = isDuplex ? BothSides : Scan().IsFrontSide() ? FrontOnly : BackOnly;
     window.BackgroundRasterLines = controlLineCount;
-    device_.SendCmdWriteBlock(scsi::SetWindowCDB(static_cast<int>(window.GetLength())), window);
+    device_.SetWindow(window);
 }
 
 // What is longer is more than one sheet. 0: that isn't looked for.

@@ -65,10 +65,9 @@ void GodwitDriverC::PrintTestPage() {
     page.DP_Template = "#Z";
     CatchError([&] { items_.Send("SC", page); });
     RawWindow window;
-    const auto length = static_cast<int>(window.GetLength());
     device_.SendCmdReadBlock(GetWindowCDB(window.GetLength()), window);
     window.DataLength = 0;
-    device_.SendCmdWriteBlock(SetWindowCDB(length), window);
+    device_.SetWindow(window);
     AwaitLamps(patience, habits_.warmUps, [&] { device_.SendCmd(ScanCDB()); });
     BeginJob(true);
     const int failure = CatchError([&] { DropPicture(); });
@@ -79,9 +78,8 @@ void GodwitDriverC::PrintTestPage() {
 void GodwitDriverC::DropPicture() {
     constexpr int longest = 30'000, pause = 50;  // milliseconds
     ImageHeader header;
-    const ReadCDB next(imageHeaders, static_cast<int>(header.GetLength()));
     for (const Deadline deadline(longest); !deadline.Passed(); ServeWindows(pause)) {
-        const int code = CatchError([&] { device_.SendCmdReadBlock(next, header); });
+        const int code = CatchError([&] { device_.ReadData(imageHeaders, header); });
         if (code == error::NoPage) continue;
         if (code == error::NoMoreImages) return;
         if (code) throw code;

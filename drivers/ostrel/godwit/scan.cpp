@@ -183,7 +183,7 @@ void GodwitDriverC::DevEndBatch() {
     IdleHeader header;
     CatchError([&] {
         for (const Deadline deadline(longest); !deadline.Passed();) {
-            device_.SendCmdReadBlock(ReadCDB(imageHeaders, static_cast<int>(header.GetLength())), header);
+            device_.ReadData(imageHeaders, header);
             if (header.Size == 0) return;
             if (!IsBack(header)) CountPrinted(Number("ImprinterInitialValue"));
         }

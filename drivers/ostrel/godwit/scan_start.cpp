@@ -61,7 +61,7 @@ void GodwitDriverC::SendWindows() {
     const auto send = [&](RawWindow::Number number, int picture) {
         window.ID = number;
         window.BitsPerPixel = static_cast<std::uint32_t>(GetOfWindow(*this, picture, "ScannerBitsPerPixel"));
-        device_.SendCmdWriteBlock(SetWindowCDB(static_cast<int>(window.GetLength())), window);
+        device_.SetWindow(window);
     };
     const TagLong scanType = GetTagLong(tag::ScanType);
     send(RawWindow::Front, 1);

@@ -28,7 +28,7 @@ std::uint32_t ToUnits(LONG dots, LONG dotsPerInch) {
 void NightjarDriverC::OnStart() {
     SDKDriverBaseC::OnStart();
     if (device_.IsNoDevice()) return;
-    device_.SendCmdReadBlock(scsi::InquiryCDB(static_cast<int>(scanner_.GetLength())), scanner_);
+    device_.Inquire(scanner_);
     if (scanner_.Ex5_DuplexScan) return;
     std::erase_if(State().capabilities.scanTypes,
                   [](int type) { return type == scan_type::Duplex || type == scan_type::BackOnly; });
@@ -165,7 +165,7 @@ void NightjarDriverC::SetWindow() {
     window.LineWidth = static_cast<std::uint32_t>(lineBytes_);
     window.LineCount = scannedLines_ * (isDuplex ? 2 : 1);
     for (int time = 0; time < 2; ++time)  // it takes over what comes again
-        device_.SendCmdWriteBlock(scsi::SetWindowCDB(static_cast<int>(window.GetLength())), window);
+        device_.SetWindow(window);
 
     held_.clear();
     left_.fill(lineBytes_ * static_cast<std::size_t>(std::max<LONG>(scannedLines_, 0)));
