@@ -34,8 +34,6 @@ namespace tag {
 inline constexpr int LastPageSize = 1764;
 inline constexpr int LastPageSide = 1791;  // 0 front, 1 back
 inline constexpr int DoubleFeedStatus = 5490;
-inline constexpr int OutputDepth =
-    30593;  // for the stage that straightens pages: the bits a sample that it makes
 }  // namespace tag
 
 // What the scanner says of itself when the driver starts.

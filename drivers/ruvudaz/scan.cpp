@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "drivers/ruvudaz/driver.h"
+#include "drivers/ruvudaz/imaging/straighten_pages.h"
 #include "platform/system/sync.h"
 #include "platform/system/time.h"
 
@@ -106,7 +107,7 @@ void RuvudazDriverC::SendWindowTags() {
     Report("LastPageSide", tag::LastPageSide, side);
     Report("DFDetectStatus", tag::DoubleFeedStatus, 0);  // until the sheet has passed
     if (crops || host_.binarisation) {
-        PutTag(tag::OutputDepth, static_cast<LONG>(GetTagByName("Mode").GetLong() & 0xFF));
+        PutNote(OutputDepth{static_cast<int>(GetTagByName("Mode").GetLong() & 0xFF)});
         PutTag(tag::FourBitGrey, 0);
     }
     PostImprint();

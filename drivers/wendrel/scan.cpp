@@ -32,7 +32,7 @@ void WendrelDriverC::SendWindowTags() {
         PutTag(GetTagByName("JpegQuality").GetId(), static_cast<LONG>(GetTagLong("JpegQuality")));
     if (!FindsControlSheets() || !Scan().IsSheetStart()) return;
     run_.awaitedSheet = latestSheet_.number + 1;
-    PutTag(tag::FrontNumber, IsMirroredByScanner() ? -run_.awaitedSheet : run_.awaitedSheet);
+    PutNote(SheetNote{.number = run_.awaitedSheet, .isMirrored = IsMirroredByScanner()});
 }
 
 void WendrelDriverC::StartScanner() {

@@ -347,6 +347,7 @@ bool PageReader::Apply(const SDKMsgC& message) {
         case SDK_MSG_TAG_LONG: answer = Apply(To<SDKMsgTagLongC>(message)); break;
         case SDK_MSG_TAG_RAT: answer = Apply(To<SDKMsgTagRatC>(message)); break;
         case SDK_MSG_TAG_ASCII: answer = Apply(To<SDKMsgTagAsciiC>(message)); break;
+        case SDK_MSG_NOTE: break;  // its stage isn't there, or the page was broken off
         default: return false;
     }
     if (answer < 0) throw answer;

@@ -5,6 +5,7 @@
 // Between pages stands a next page, at the end of the batch a scan done or an error.
 #pragma once
 
+#include <any>
 #include <cstdint>
 #include <memory>
 #include <span>
@@ -28,6 +29,7 @@ enum SDKMsgTypeE {
     SDK_MSG_BARDATAREADY,
     SDK_MSG_NEXTPAGE,
     SDK_MSG_PAGELEFTOUT,
+    SDK_MSG_NOTE,
 };
 
 class SDKMsgC {
@@ -127,6 +129,20 @@ struct SDKMsgTagAsciiC : SDKMsgTagC {
     SDKMsgTagAsciiC(int tag, std::string text) : SDKMsgTagC(type, tag), text(std::move(text)) {}
     std::string text;
 };
+
+// From a driver's scan thread to one of its stages, in a type of their own: the application never sees it.
+struct SDKMsgNoteC : SDKMsgC {
+    static constexpr auto type = SDK_MSG_NOTE;
+    explicit SDKMsgNoteC(std::any note) : SDKMsgC(type), note(std::move(note)) {}
+    std::any note;
+};
+
+// The note if the message is one of this type, else null.
+template <typename Note>
+const Note* NoteIn(const SDKMsgC& message) {
+    const auto* const any = As<SDKMsgNoteC>(message);
+    return any ? std::any_cast<Note>(&any->note) : nullptr;
+}
 
 struct SDKMsgErrorC : SDKMsgC {
     static constexpr auto type = SDK_MSG_ERROR;

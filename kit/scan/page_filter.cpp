@@ -33,6 +33,7 @@ void PageFilter::Run(SDKQueueC& input, SDKQueueC& output) {
             case SDK_MSG_TAG_LONG:
             case SDK_MSG_TAG_RAT:
             case SDK_MSG_TAG_ASCII:
+            case SDK_MSG_NOTE:
             case SDK_MSG_BARDATAREADY: OnTag(std::move(message)); break;
             default: Put(std::move(message));
         }

@@ -16,7 +16,8 @@ class PageFilter : public PageStage {
 
   protected:
     virtual void OnPageStart() { Put(std::make_unique<SDKMsgWindowStartC>(1)); }
-    // Before, between and behind the data. A "bar data ready" comes here, too: it stands behind the tags of a code.
+    // Before, between and behind the data. A "bar data ready" comes here, too: it stands behind the tags of a code. So do
+    // notes (SDKMsgNoteC).
     virtual void OnTag(SDKMsgPtr tag) { Put(std::move(tag)); }
     virtual void OnData(std::unique_ptr<SDKMsgDataC> data) { Put(std::move(data)); }
     virtual void OnPageEnd() { Put(std::make_unique<SDKMsgWindowDoneC>()); }

@@ -13,7 +13,7 @@ std::size_t BytesOf(const SDKMsgC& message) {
 
 bool IsSetting(const SDKMsgC& message) {
     return message.GetType() == SDK_MSG_TAG_LONG || message.GetType() == SDK_MSG_TAG_RAT ||
-           message.GetType() == SDK_MSG_TAG_ASCII;
+           message.GetType() == SDK_MSG_TAG_ASCII || message.GetType() == SDK_MSG_NOTE;
 }
 
 }  // namespace

@@ -110,6 +110,11 @@ class ScanHooks : public SettingOwner, public DevHooks {
     void PutTag(int tag, std::string text) {
         Scan().Put(std::make_unique<SDKMsgTagAsciiC>(tag, std::move(text)));
     }
+    // What only a stage of this driver has to know of the page, as a type that both know: WholePage::TakeNote.
+    template <typename Note>
+    void PutNote(Note note) {
+        Scan().Put(std::make_unique<SDKMsgNoteC>(std::move(note)));
+    }
 
     // Does `work` again, every half a second, while it fails with one of these errors: for scanners that wake up or
     // warm up. The last error passes when the time is over; a cancelled scan ends with error::Cancelled, a stopped one

@@ -23,7 +23,10 @@ struct WholePage {
     void Set(int tag, LONG value);
     void Set(int tag, Rational value);
     void Set(int tag, std::string text);
-    std::optional<LONG> Take(int tag);         // for tags that go no further
+    std::optional<LONG> Take(int tag);  // for tags that go no further
+    // What the scan thread has told this stage of the page: PutNote(SideNote{...}) there, TakeNote<SideNote>() here.
+    template <typename Note>
+    std::optional<Note> TakeNote();
     void TakeOver(int tag, WholePage& other);  // what the other one says, if it says anything
 
     bool IsRaw() const { return (*this)[tag::Compression] <= 1; }
@@ -37,6 +40,19 @@ struct WholePage {
   private:
     void Replace(std::unique_ptr<SDKMsgTagC> attribute);
 };
+
+template <typename Note>
+std::optional<Note> WholePage::TakeNote() {
+    std::optional<Note> note;  // the last one counts
+    const auto take = [&](const SDKMsgPtr& message) {
+        const Note* const wanted = NoteIn<Note>(*message);
+        if (wanted) note = *wanted;
+        return wanted != nullptr;
+    };
+    std::erase_if(head, take);
+    std::erase_if(behind, take);
+    return note;
+}
 
 class WholePageStage : public PageFilter {
   protected:

@@ -129,7 +129,7 @@ class CurlewDriverC final : public BriscaDriverC {
     bool MakesBlackAndWhite();  // the host, of the scanner's grey
     bool PartsByLevel();        // ... by one level
     int GetSliceLevel(bool isBack);
-    PageTones GetHostTones();                // while a page is looked for, the scanner leaves its tones alone
+    SideNote DescribeSide(bool isFront);
     int GetSurplusLines(bool isFront);       // at the end of a side, where the other one's camera sees more
     brisca::PageCut GetPageCut(int window);  // 1 front, -1 back
 

@@ -197,13 +197,7 @@ void CurlewDriverC::SendWindowTags() {
     sideBytes_ = missingBytes_ =
         static_cast<std::size_t>(lines) * layout.LineBytesOf(Scan().IsFrontSide() ? 0 : 1);
     PutTag(tag::LineAlignment, layout.IsPassedOn() ? 4 : 1);
-    PutTag(tag::PageSide, Scan().IsFrontSide() ? 0 : 1);
-    if (const int surplus = GetSurplusLines(Scan().IsFrontSide())) PutTag(tag::SurplusLines, surplus);
-    if (FindsPage()) {
-        PutTag(tag::HostBrightness, GetHostTones().brightness);
-        PutTag(tag::HostContrast, GetHostTones().contrast);
-    }
-    if (PartsByLevel()) PutTag(tag::SliceLevel, GetSliceLevel(!Scan().IsFrontSide()));
+    PutNote(DescribeSide(Scan().IsFrontSide()));
     if (IsImageType(ColourImage)) PutTag(tag::PlanarConfiguration, repair::linesOfColours);
     if (MakesBlackAndWhite()) {
         PutTag(tag::BitsPerSample, 8);
@@ -244,11 +238,11 @@ void CurlewDriverC::ReadSheetPlace() {
         throw code;
     }
     const auto dots = [&](std::uint32_t units) {
-        return static_cast<LONG>(std::min<std::uint32_t>(units, unitsPerInch * 100) *
-                                 static_cast<std::uint32_t>(GetResolution()) / unitsPerInch);
+        return static_cast<int>(std::min<std::uint32_t>(units, unitsPerInch * 100) *
+                                static_cast<std::uint32_t>(GetResolution()) / unitsPerInch);
     };
-    PutTag(tag::SheetLeft, dots(place.Left) - dots(static_cast<std::uint32_t>(GetScannedArea().left)));
-    PutTag(tag::SheetWidth, dots(place.Width));
+    const int scanned = dots(static_cast<std::uint32_t>(GetScannedArea().left));
+    PutNote(MeasuredSheet{.left = dots(place.Left) - scanned, .width = dots(place.Width)});
 }
 
 // White paper, where the scanner has given up.

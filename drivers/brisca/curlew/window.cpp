@@ -57,8 +57,12 @@ PageTones CurlewDriverC::GetTones() {
             .contrast = tone("ContrastAuto", "ContrastManual")};
 }
 
-PageTones CurlewDriverC::GetHostTones() {
-    return FindsPage() ? GetTones() : PageTones{};
+// While a page is looked for, the scanner leaves its tones alone.
+SideNote CurlewDriverC::DescribeSide(bool isFront) {
+    SideNote side{.isFront = isFront, .surplusLines = GetSurplusLines(isFront)};
+    if (PartsByLevel()) side.sliceLevel = GetSliceLevel(!isFront);
+    if (FindsPage()) side.tones = GetTones();
+    return side;
 }
 
 int CurlewDriverC::GetSliceLevel(bool isBack) {

@@ -110,15 +110,9 @@ void PloverDriverC::SendWindowTags() {
     PutTag(tag::BitsPerSample, 8);
     PutTag(tag::LineAlignment, sheet_.Layout().IsPassedOn() ? 4 : 1);
     if (IsImageType(ColourImage)) PutTag(tag::PlanarConfiguration, repair::linesOfColours);
-    PutTag(tag::PageSide, Scan().IsFrontSide() ? 0 : 1);
-    PutTag(tag::SheetNumber, FedSheets());
-    if (hasNewTones_) {
-        const PageWork now(*this, Scan().IsFrontSide() ? 1 : -1);
-        PutTag(tag::NewBrightness, now.brightness);
-        PutTag(tag::NewContrast, now.contrast);
-        PutTag(tag::NewExposure, now.exposure);
-        PutTag(tag::NewTextBrightness, now.textBrightness);
-    }
+    PageNote page{.isFront = Scan().IsFrontSide(), .sheet = FedSheets()};
+    if (hasNewTones_) page.tones = PageWork(*this, page.isFront ? 1 : -1);
+    PutNote(page);
     if (std::exchange(beginsJob_, false)) PutTag(tag::JobSeparatorDetected, 1);
 }
 
@@ -145,10 +139,9 @@ void PloverDriverC::OnDemoPage(int& width, int& lines) {
     lines += around;
     PutTag(tag::ImageWidth, width);
     PutTag(tag::ImageLength, lines);
-    PutTag(tag::PageSide, Scan().IsFrontSide() ? 0 : 1);
     if (Prints()) PutTag(tag::ImprintedText, "Endorser string");
     if (Scan().IsSheetStart()) NoteFedSheet();
-    PutTag(tag::SheetNumber, FedSheets());
+    PutNote(PageNote{.isFront = Scan().IsFrontSide(), .sheet = FedSheets()});
     TellCounts();
 }
 

@@ -76,24 +76,26 @@ void FulmarDriverC::CheckDoubleFeed() {
 void FulmarDriverC::SendWindowTags() {
     OstrelDriverC::SendWindowTags();
     const int window = CurrentWindow();
-    PutTag(raw::Window, window);
+    RawPicture raw{.window = window};
     PutTag(GetTagByName("LastPageSide").GetId(), window < 0);
     PutTag(GetTagByName("LastPageID").GetId(), sheetsOfBatch_);
     PutTag(tag::Dither, GetTag(tag::Dither).GetAscii());
     for (const char* name : madeWith) PutTag(GetTagByName(name).GetId(), static_cast<LONG>(GetTagLong(name)));
-    if (std::abs(window) > 1) return;
+    if (std::abs(window) > 1) return PutNote(raw);
 
     PutTag(tag::SamplesPerPixel, bits_ == 24 ? 3 : 1);
     PutTag(tag::BitsPerSample, std::min<LONG>(bits_, 8));
-    PutTag(tag::Compression, raw::Untouched);
+    PutTag(tag::Compression, RawPicture::untouched);
     PutTag(tag::ImageWidth, width_);
     PutTag(tag::ImageLength, lines_);
-    PutTag(raw::Resolution, resolution_);
-    if (Scan().IsFlatbed()) return;  // a page lies in its corner, else in the middle of the way
-    const KeyValue picture(GetTag(tag::Window), GetPictureOfPage(*this, window));
-    const LONG page = (GetPageDimensions(*this, false).width * SDKRatC(resolution_)).Whole();
-    PutTag(raw::Left, std::max<LONG>((way_ - page) / 2, 0));
-    PutTag(raw::Top, (overscan_ * resolution_ + 150) / 300);  // rounded
+    raw.resolution = resolution_;
+    if (!Scan().IsFlatbed()) {  // there a page lies in the corner, else in the middle of the way
+        const KeyValue picture(GetTag(tag::Window), GetPictureOfPage(*this, window));
+        const LONG page = (GetPageDimensions(*this, false).width * SDKRatC(resolution_)).Whole();
+        raw.left = std::max<LONG>((way_ - page) / 2, 0);
+        raw.top = (overscan_ * resolution_ + 150) / 300;  // rounded
+    }
+    PutNote(raw);
 }
 
 void FulmarDriverC::DevReadNext(SDKMsgPtr& data) {

@@ -124,27 +124,29 @@ void GodwitDriverC::SendWindowTags() {
     OstrelFeederC::SendWindowTags();
     const int window = CurrentWindow();
     const auto put = [&](const char* setting, LONG value) { PutTag(GetTagByName(setting).GetId(), value); };
-    PutTag(raw::Window, window);
+    RawPicture raw{.window = window};
     put("LastPageSide", window < 0);
     put("LastPageID", page_.number);
     PutTag(GetTagByName("LastpageEndorser").GetId(), page_.imprint);
-    if (std::abs(window) > 1) return;
+    if (std::abs(window) > 1) return PutNote(raw);
 
     PutTag(tag::SamplesPerPixel, page_.bits / 8);
     PutTag(tag::BitsPerSample, 8);
-    PutTag(tag::Compression, raw::Untouched);
+    PutTag(tag::Compression, RawPicture::untouched);
     PutTag(tag::ImageWidth, page_.width);
     PutTag(tag::ImageLength, page_.length);
-    PutTag(raw::Resolution, page_.resolution);
-    PutTag(raw::Switched, isSwitched_[window < 0]);
-    if (Scan().IsFlatbed() || device_.IsNoDevice())
-        return;  // a page lies in its corner, else in the middle of the way
-    constexpr LONG unitsPerInch = 1200;
-    const KeyValue picture(GetTag(tag::Window), GetPictureOfPage(*this, window));
-    const LONG page = (GetPageDimensions(*this, false).width * SDKRatC(page_.resolution)).Whole();
-    const LONG border = GetTagByName("YOverScanPixel").GetRat().Whole();
-    PutTag(raw::Left, (page_.width - page) / 2);
-    PutTag(raw::Top, (overscan_ - border) * page_.resolution / unitsPerInch);
+    raw.resolution = page_.resolution;
+    raw.isSwitched = isSwitched_[window < 0];
+    // On the flatbed a page lies in the corner, else in the middle of the way.
+    if (!Scan().IsFlatbed() && !device_.IsNoDevice()) {
+        constexpr LONG unitsPerInch = 1200;
+        const KeyValue picture(GetTag(tag::Window), GetPictureOfPage(*this, window));
+        const LONG page = (GetPageDimensions(*this, false).width * SDKRatC(page_.resolution)).Whole();
+        const LONG border = GetTagByName("YOverScanPixel").GetRat().Whole();
+        raw.left = (page_.width - page) / 2;
+        raw.top = (overscan_ - border) * page_.resolution / unitsPerInch;
+    }
+    PutNote(raw);
 }
 
 // ---- The picture, put together where it comes in

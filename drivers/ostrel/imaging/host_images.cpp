@@ -216,10 +216,10 @@ void AddHostImages(PageStages& stages, OstrelDriverC& driver, CHostIP& library,
 }
 
 void HostImages::Process(WholePage page) {
-    const int window = static_cast<int>(page.Take(raw::Window).value_or(0));
-    if (window == 0) return Deliver(std::move(page));
-    if (std::abs(window) == 1) MakeImages(page, window);
-    auto ready = made_.extract(window);
+    const auto raw = page.TakeNote<RawPicture>();
+    if (!raw) return Deliver(std::move(page));
+    if (std::abs(raw->window) == 1) MakeImages(page, *raw);
+    auto ready = made_.extract(raw->window);
     if (ready.empty() || ready.mapped().isBlank || !ready.mapped().image.data) return;
 
     Made& made = ready.mapped();
@@ -253,13 +253,14 @@ void HostImages::OnScanEnd() {
     WholePageStage::OnScanEnd();
 }
 
-void HostImages::MakeImages(WholePage& page, int window) {
+void HostImages::MakeImages(WholePage& page, const RawPicture& raw) {
     Begin();
+    const int window = raw.window;
     HipPage side;
     side.side = window < 0 ? HipRear : HipFront;
-    side.left = page.Take(raw::Left).value_or(0);
-    side.top = page.Take(raw::Top).value_or(0);
-    side.input.resolution = static_cast<WORD>(page.Take(raw::Resolution).value_or(0));
+    side.left = raw.left;
+    side.top = raw.top;
+    side.input.resolution = static_cast<WORD>(raw.resolution);
     const LONG asked = page[tag::ImageLength];
     const PageImage picture = page.TakeImage();
     if (picture.lines == 0) return;
@@ -273,12 +274,11 @@ void HostImages::MakeImages(WholePage& page, int window) {
     const ControlLines& control = controlLines_[window < 0];
     if (!control.data.empty()) side.backing = control.rows;
 
-    const bool isSwitched = page.Take(raw::Switched).value_or(0) != 0;
-    if (isSwitched) library_.Toggle(side.side);
+    if (raw.isSwitched) library_.Toggle(side.side);
     std::vector<std::pair<int, const Wish*>> wanted;
     for (const int scanned : {window, 2 * window}) {
         if (std::ranges::find(windows_, scanned) == windows_.end()) continue;
-        const Wish& wish = wishes_.at(isSwitched ? OtherPicture(scanned) : scanned);
+        const Wish& wish = wishes_.at(raw.isSwitched ? OtherPicture(scanned) : scanned);
         wanted.emplace_back(scanned, &wish);
         AskFor(wish, side);
     }

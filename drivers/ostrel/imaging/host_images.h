@@ -5,9 +5,8 @@
 //     void FulmarDriverC::SendWindowTags() {
 //         SDKDriverBaseC::SendWindowTags();
 //         PutTag(tag::ImageWidth, 2630);  // ... and whatever else the raw picture is like
-//         PutTag(tag::Compression, raw::Untouched);
-//         PutTag(raw::Window, Scan().CurrentWindow());
-//         PutTag(raw::Resolution, 300);
+//         PutTag(tag::Compression, RawPicture::untouched);
+//         PutNote(RawPicture{.window = CurrentWindow(), .resolution = 300});
 //     }
 #pragma once
 
@@ -20,16 +19,15 @@
 #include "drivers/ostrel/jpeg_tables.h"
 #include "kit/scan/whole_page_stage.h"
 
-// What is told with each picture, and goes no further.
-namespace raw {
-inline constexpr int Window = 30579;  // 1, 2, -1 or -2; without it a page passes as it is
-inline constexpr int Resolution = 30578;
-inline constexpr int Left = 30584;  // dots: where a page of the chosen size begins
-inline constexpr int Top = 30585;
-inline constexpr int Switched = 30599;  // not 0: a patch sheet has switched the side to its other window
+// What the scan tells of each window's page; without it a page passes as it is.
+struct RawPicture {
+    int window;  // 1, 2, -1 or -2; the rest is of the side's first one, which brings the picture
+    int resolution = 0;
+    LONG left = 0, top = 0;   // dots: where a page of the chosen size begins
+    bool isSwitched = false;  // by a patch sheet: the side to its other window
 
-inline constexpr int Untouched = 50001;  // a compression: nobody repairs the picture on its way here
-}  // namespace raw
+    static constexpr LONG untouched = 50001;  // a compression: nobody repairs the picture on its way here
+};
 
 // What the sensor sees of each side before the first sheet comes. The driver keeps them while it scans.
 struct ControlLines {
@@ -86,7 +84,7 @@ class HostImages final : public WholePageStage {
     void OnScanEnd() override;
 
     void Begin();
-    void MakeImages(WholePage& page, int window);
+    void MakeImages(WholePage& page, const RawPicture& raw);
     void AskFor(const Wish& wish, HipPage& side) const;
     Buffers Run(HipPage& page) const;
     static Made TakeOver(const Wish& wish, const HipPage& side, Buffers& buffers);

@@ -97,8 +97,7 @@ DWORD RureZevParameters::OptionsWord() const {
 // ---- Pages
 
 void RureZevStage::Process(WholePage page) {
-    for (int tag = RureZevParameters::Mode; RureZevParameters::IsOne(tag); ++tag)
-        if (const auto value = page.Take(tag)) parameters_.Set(tag, *value);
+    parameters_ = page.TakeNote<RureZevParameters>().value_or(parameters_);
     const PageImage grey = JoinPieces(std::move(page.data), page[tag::ImageWidth], page[tag::ImageLength], 8);
     Deliver(std::move(page), MakeBlackAndWhite(grey));
 }

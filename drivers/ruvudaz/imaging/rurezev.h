@@ -1,6 +1,6 @@
 // Black and white pages that the host makes of grey ones, as "DTCSelection" and the settings around it say.
 //
-// How it is to be done comes with each page, in tags that go no further.
+// How it is to be done comes with each page, as a note.
 #pragma once
 
 #include <array>
@@ -10,8 +10,8 @@
 
 class RureZevParameters {
   public:
-    enum Parameter : int {  // the numbers of the tags
-        Mode = 30577,
+    enum Parameter {
+        Mode,
         Brightness,
         Contrast,
         Smoothing,
@@ -23,12 +23,11 @@ class RureZevParameters {
         Tracking,
         Outline,
         ImageType,
+        Count
     };
-    static constexpr int count = ImageType - Mode + 1;
-    static bool IsOne(int tag) { return tag >= Mode && tag < Mode + count; }
 
-    LONG operator[](Parameter parameter) const { return values_[static_cast<std::size_t>(parameter - Mode)]; }
-    void Set(int tag, LONG value) { values_[static_cast<std::size_t>(tag - Mode)] = value; }
+    LONG operator[](Parameter parameter) const { return values_[parameter]; }
+    void Set(Parameter parameter, LONG value) { values_[parameter] = value; }
 
     // The words that the library knows them by.
     DWORD FilterWord() const;
@@ -36,7 +35,7 @@ class RureZevParameters {
     DWORD OptionsWord() const;
 
   private:
-    std::array<LONG, count> values_{};
+    std::array<LONG, Count> values_{};
 };
 
 class RureZevStage final : public RuvudazPageStage {

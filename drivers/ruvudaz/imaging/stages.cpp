@@ -62,8 +62,5 @@ void RuvudazDriverC::AddStages(PageStages& stages) {
 // The back of a sheet may be made in a way of its own. Where it has none, the scanner sends grey all the same, and it gets
 // the front's.
 void RuvudazDriverC::PostRureZevParameters() {
-    if (preview_.isScanning || !host_.processes || !IsHostMode()) return;
-    const RureZevParameters parameters = ReadParameters(*this);
-    for (int tag = RureZevParameters::Mode; RureZevParameters::IsOne(tag); ++tag)
-        PutTag(tag, parameters[static_cast<RureZevParameters::Parameter>(tag)]);
+    if (!preview_.isScanning && host_.processes && IsHostMode()) PutNote(ReadParameters(*this));
 }

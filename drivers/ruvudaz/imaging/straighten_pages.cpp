@@ -35,7 +35,7 @@ StraightenPages::StraightenPages(RuvudazDriverC& driver, bool binarises, bool is
 
 void StraightenPages::Process(WholePage page) {
     for (const int tag : {tag::XPosition, tag::YPosition}) page.Take(tag);  // no longer true
-    const LONG outputDepth = page.Take(tag::OutputDepth).value_or(8);
+    const int outputDepth = page.TakeNote<OutputDepth>().value_or(OutputDepth{}).bits;
     if (page[tag::LastPageSide] > 1) page.Set(tag::LastPageSide, 0);
     if (!page.IsRaw() || page.data.empty()) return Deliver(std::move(page));
 

@@ -8,6 +8,11 @@
 #include "drivers/ruvudaz/imaging/page_stage.h"
 #include "imaging/page_search.h"
 
+// What the scan tells of each page.
+struct OutputDepth {
+    int bits = 8;  // a sample, as it leaves the stage
+};
+
 class StraightenPages final : public RuvudazPageStage {
   public:
     using Tones = std::vector<ToneTable>;  // the front's, or both sides'

@@ -423,10 +423,12 @@ TEST(RureZev, WordsSayWhatTheSettingsWant) {
 
 // One page of even grey, in pieces.
 std::vector<SDKMsgPtr> Process(const ImageLibraries& libraries, int width, int lines, int announced) {
+    RureZevParameters parameters;
+    parameters.Set(RureZevParameters::Mode, 4);
+    parameters.Set(RureZevParameters::Brightness, 100);
     SDKQueueC input, output;
     input.Put(std::make_unique<SDKMsgWindowStartC>(1));
-    input.Put(std::make_unique<SDKMsgTagLongC>(RureZevParameters::Mode, 4));
-    input.Put(std::make_unique<SDKMsgTagLongC>(RureZevParameters::Brightness, 100));
+    input.Put(std::make_unique<SDKMsgNoteC>(parameters));
     input.Put(std::make_unique<SDKMsgTagLongC>(tag::ImageWidth, width));
     input.Put(std::make_unique<SDKMsgTagLongC>(tag::ImageLength, announced));
     for (std::size_t left = static_cast<std::size_t>(width) * static_cast<std::size_t>(lines); left > 0;) {

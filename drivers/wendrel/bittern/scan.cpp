@@ -161,9 +161,8 @@ void BitternDriverC::SendTables(int side) {
 void BitternDriverC::SendWindowTags() {
     WendrelDriverC::SendWindowTags();
     TellNextImprint();
-    if (filterNumber_ != 0) PutTag(tag::FilterNumber, filterNumber_);
+    PutNote(PageNote{.isFront = Scan().IsFrontSide(), .filters = filterNumber_});
     if (!filters_) return;
-    PutTag(tag::PageSide, Scan().IsFrontSide());
     const int bits = GetScannedBits();
     PutTag(tag::SamplesPerPixel, bits == 24 ? 3 : 1);
     PutTag(tag::BitsPerSample, bits == 24 ? 8 : bits);

@@ -1,7 +1,5 @@
 #include "drivers/wendrel/imaging/control_sheets.h"
 
-#include <cstdlib>
-
 int ReadControlSheet(const MinkLibrary& mink, const PageImage& image, const SheetPicture& picture) {
     enum FirstEdge { Left = 2, Bottom };
     const bool isUpsideDown = picture.firstEdge == Bottom;  // as if mirrored, with the bottom row first
@@ -13,12 +11,12 @@ int ReadControlSheet(const MinkLibrary& mink, const PageImage& image, const Shee
 }
 
 void FindControlSheets::Process(WholePage page) {
-    if (const auto number = page.Take(tag::FrontNumber)) {
-        picture_.isMirrored = *number < 0;
+    if (const auto sheet = page.TakeNote<SheetNote>()) {
+        picture_.isMirrored = sheet->isMirrored;
         const int code = LookAt(page);
         isControlSheet_ = code != NoControlSheet && code != SeparateJobs;
         latest_.code = isControlSheet_ ? code : NoControlSheet;
-        latest_.number = std::abs(*number);
+        latest_.number = sheet->number;
     }
     if (!isControlSheet_ || !leavesThemOut_) Deliver(std::move(page));
 }

@@ -6,10 +6,11 @@
 #include "drivers/wendrel/imaging/mink_library.h"
 #include "kit/scan/whole_page_stage.h"
 
-namespace tag {
-// Of a sheet; goes no further than this stage. Negative: a mirror image.
-inline constexpr int FrontNumber = 30793;
-}  // namespace tag
+// What the scan tells of each sheet, with its first side.
+struct SheetNote {
+    int number;
+    bool isMirrored;
+};
 
 // What the stage has found, for the scan thread.
 struct LatestSheet {

@@ -45,11 +45,11 @@ static PageImage CutOut(PageImage page, const RECT& area) {
 }
 
 void FilterPages::Process(WholePage page) {
-    const bool isFront = page.Take(tag::PageSide).value_or(1) != 0;
+    const auto [isFront, filters] = page.TakeNote<PageNote>().value_or(PageNote{});
     OutputDebugString(isFront ? "[FLTTHREAD:SDK_MSG_TAG_LONG] Front = TRUE\n"
                               : "[FLTTHREAD:SDK_MSG_TAG_LONG] Front = FALSE\n");
     if (isFront) front_.reset();
-    filters_ = chosen_.Get(page.Take(tag::FilterNumber).value_or(0));
+    filters_ = chosen_.Get(filters);
     if (!filters_ || page.data.empty()) return Deliver(std::move(page));
     PageImage image = page.TakeImage(4);
     if (image.lines == 0) return Deliver(std::move(page));

@@ -10,12 +10,6 @@
 #include "drivers/wendrel/imaging/mink_library.h"
 #include "kit/scan/whole_page_stage.h"
 
-namespace tag {
-// They go no further than this stage.
-inline constexpr int PageSide = 1794;       // 1 front, 0 back
-inline constexpr int FilterNumber = 30794;  // ChosenFilters; left out: 0
-}  // namespace tag
-
 // The back as its front was found to lie: seen from there, left and right change places.
 void LieAsFront(ZELK_IMG_PRM& back, const ZELK_IMG_PRM& front, int width);
 
@@ -45,6 +39,12 @@ class ChosenFilters {
   private:
     mutable std::mutex lock_;
     std::deque<Filters> filters_;
+};
+
+// What the scan tells of each page.
+struct PageNote {
+    bool isFront = true;
+    int filters = 0;  // their number in ChosenPageFilters
 };
 
 using ChosenPageFilters = ChosenFilters<std::optional<PageFilters>>;  // none: pages pass as they are

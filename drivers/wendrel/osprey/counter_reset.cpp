@@ -3,11 +3,11 @@
 #include "drivers/wendrel/osprey/driver.h"
 #include "kit/scan/page_filter.h"
 
-namespace tag {
-constexpr int SheetEnd = 30792;  // between two sheets: how many there were
-}
-
 namespace {
+
+struct SheetEnd {  // told between two sheets
+    int sheets;    // that there were
+};
 
 class WatchCodes final : public PageFilter {
   public:
@@ -20,10 +20,10 @@ class WatchCodes final : public PageFilter {
             const bool isPatch = number->tag == tag::BarcodeType && Patch2 <= value && value <= PatchT;
             if (isPatch && found_.patch == 0)
                 found_.patch = value;  // on a back that lies upside down, T is 3
-            if (number->tag == tag::SheetEnd) {
-                found_.sheet = value;
-                return;
-            }
+        }
+        if (const auto* const end = NoteIn<SheetEnd>(*message)) {
+            found_.sheet = end->sheets;
+            return;
         }
         PageFilter::OnTag(std::move(message));
     }
@@ -39,7 +39,7 @@ std::unique_ptr<PageStage> OspreyDriverC::MakeCodeWatch() {
 
 int OspreyDriverC::AwaitPatchCode() {
     const int end = found_.sheet + 1;
-    PutTag(tag::SheetEnd, end);
+    PutNote(SheetEnd{end});
     while (found_.sheet != end) Scan().Pause(10);
     return found_.patch.exchange(0);
 }

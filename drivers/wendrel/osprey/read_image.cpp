@@ -122,9 +122,9 @@ void OspreyDriverC::SendWindowTags() {
     PutTag(tag::SamplesPerPixel, bits == 24 ? 3 : 1);
     PutTag(tag::BitsPerSample, bits == 1 ? 1 : 8);
     if (bits == 8) PutTag(tag::PhotometricInterpretation, 0);  // filters want it as it comes
-    PutTag(tag::PictureNumber, GetWindowNumber());
-    PutTag(tag::SheetNumber, sheet_);
-    if (filterNumber_ != 0) PutTag(tag::FilterNumber, filterNumber_);
-    PutTag(tag::IsOneSided, !Scan().IsDuplex());
-    PutTag(tag::BackLevel, Scan().IsFrontSide() ? frontLevel_ : backLevel_);
+    PutNote(PictureNote{.number = GetWindowNumber(),
+                        .sheet = sheet_,
+                        .filters = filterNumber_,
+                        .backLevel = Scan().IsFrontSide() ? frontLevel_ : backLevel_,
+                        .isOneSided = !Scan().IsDuplex()});
 }

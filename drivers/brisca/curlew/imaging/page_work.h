@@ -14,18 +14,20 @@
 
 class CurlewDriverC;
 
-// They go no further than this stage.
-namespace tag {
-inline constexpr int PageSide = 30600;      // 0 front, 1 back
-inline constexpr int SurplusLines = 30601;  // at the end, where the other side's camera saw more
-inline constexpr int SliceLevel = 30602;    // light below which a dot is black
-inline constexpr int HostBrightness = 30603, HostContrast = 30604;  // PageTones
-inline constexpr int SheetLeft = 30605, SheetWidth = 30606;  // dots on the scan, as the scanner measured them
-}  // namespace tag
-
 struct PageTones {
     static constexpr int normal = 128;  // of 1 to 255
     int brightness = normal, contrast = normal;
+};
+
+// What the scan tells of each side, and of the sheet once it has passed.
+struct SideNote {
+    bool isFront = true;
+    int surplusLines = 0;  // at the end, where the other side's camera saw more
+    int sliceLevel = 128;  // light below which a dot is black
+    PageTones tones{};
+};
+struct MeasuredSheet {
+    int left = 0, width = 0;  // dots on the scan; 0: it wasn't measured
 };
 
 struct PageWork {
@@ -69,11 +71,9 @@ struct MakerLibraries {
 struct PageInWork {
     const PageWork& work;
     const MakerLibraries& libraries;
-    bool isFront;
-    int sliceLevel;
-    PageTones tones;
+    SideNote side;
     PageImage image;
-    int sheetLeft = 0, sheetWidth = 0;    // as measured; 0: it wasn't
+    MeasuredSheet sheet{};
     int besideSheet = 0, aboveSheet = 0;  // dots of the roller that are left around it
 };
 

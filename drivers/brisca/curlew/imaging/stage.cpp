@@ -7,8 +7,6 @@
 
 namespace {
 
-constexpr int usualLevel = 128;
-
 class CurlewPageStage final : public WholePageStage {
   public:
     CurlewPageStage(CurlewDriverC& driver, PatchSheets& patchSheets)
@@ -16,18 +14,12 @@ class CurlewPageStage final : public WholePageStage {
 
   private:
     void Process(WholePage page) override {
-        const bool isFront = page.Take(tag::PageSide).value_or(0) == 0;
-        const int surplus = static_cast<int>(page.Take(tag::SurplusLines).value_or(0));
-        const int sliceLevel = static_cast<int>(page.Take(tag::SliceLevel).value_or(usualLevel));
-        const PageTones tones{
-            .brightness = static_cast<int>(page.Take(tag::HostBrightness).value_or(PageTones::normal)),
-            .contrast = static_cast<int>(page.Take(tag::HostContrast).value_or(PageTones::normal))};
+        const auto side = page.TakeNote<SideNote>().value_or(SideNote{});
+        const auto sheet = page.TakeNote<MeasuredSheet>().value_or(MeasuredSheet{});
         if (!work_.HasSteps() || !page.IsRaw() || page.data.empty()) return Deliver(std::move(page));
-        PageInWork work{work_, libraries_, isFront, sliceLevel, tones, page.TakeImage()};
-        work.sheetLeft = static_cast<int>(page.Take(tag::SheetLeft).value_or(0));
-        work.sheetWidth = static_cast<int>(page.Take(tag::SheetWidth).value_or(0));
+        PageInWork work{work_, libraries_, side, page.TakeImage(), sheet};
         PageImage& image = work.image;
-        image.lines = std::max(image.lines - surplus, 0);
+        image.lines = std::max(image.lines - side.surplusLines, 0);
         image.data->Shorten(static_cast<std::size_t>(image.lines) * image.rowBytes);
         if (image.lines == 0) return Deliver(std::move(page));
 
@@ -36,14 +28,14 @@ class CurlewPageStage final : public WholePageStage {
         if (work_.cutsOut)
             for (const int tag : {tag::XPosition, tag::YPosition}) page.Take(tag);  // no longer true
         auto& [isPatch, newJob, lastJob] = patchSheets_;
-        if (isFront) isPatch = PartsJobs(work);
+        if (side.isFront) isPatch = PartsJobs(work);
         if (page.Take(tag::JobSeparatorDetected).value_or(0) != 0 || isPatch ||
-            (isFront && work_.simulatesPatch)) {
+            (side.isFront && work_.simulatesPatch)) {
             newJob = isPatch && work_.keepsPatchSheets ? PatchSheets::BehindDelivered : PatchSheets::Begins;
             lastJob = GetTickCount();
         }
         if (isPatch && !work_.keepsPatchSheets) return;
-        if (!(isPatch && isFront) && IsBlank(work)) return;
+        if (!(isPatch && side.isFront) && IsBlank(work)) return;
         MakeBlackAndWhite(work);
         if (!isPatch) CropToContent(work);
         Invert(work);
@@ -71,8 +63,7 @@ PageImage Preview(CurlewDriverC& driver, bool isFront, PageImage page) {
     if (page.lines == 0) return page;
     const PageWork work(driver);
     const MakerLibraries libraries(work);
-    const int level = driver.PartsByLevel() ? driver.GetSliceLevel(!isFront) : usualLevel;
-    PageInWork inWork{work, libraries, isFront, level, driver.GetHostTones(), std::move(page)};
+    PageInWork inWork{work, libraries, driver.DescribeSide(isFront), std::move(page)};
     for (const auto step : {CutOutPage, AdjustTones, MakeBlackAndWhite, CropToContent, Invert}) step(inWork);
     return std::move(inWork.image);
 }

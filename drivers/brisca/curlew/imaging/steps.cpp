@@ -20,9 +20,9 @@ using namespace brisca;
 
 void CutOutPage(PageInWork& page) {
     if (!page.work.cutsOut || page.image.bits < 8) return;
-    PageCut cut = page.work.cuts[page.isFront ? 0 : 1];
-    cut.sheetLeft = page.sheetLeft;
-    cut.sheetWidth = page.sheetWidth;
+    PageCut cut = page.work.cuts[page.side.isFront ? 0 : 1];
+    cut.sheetLeft = page.sheet.left;
+    cut.sheetWidth = page.sheet.width;
     auto [image, left, top] = CutOut(std::move(page.image), cut, page.libraries.pages, page.libraries.slant);
     page.image = std::move(image);
     if (!cut.toItsSize) return;
@@ -36,7 +36,7 @@ void CutOutPage(PageInWork& page) {
 // As the scanner does it. Grey counts ink, colour light.
 void AdjustTones(PageInWork& page) {
     constexpr int normal = PageTones::normal;
-    const auto& [brightness, contrast] = page.tones;
+    const auto& [brightness, contrast] = page.side.tones;
     if (page.image.bits < 8 || (brightness == normal && contrast == normal)) return;
     const double slope = std::exp2((contrast - normal) / 64.0), middle = 127.5;
     const int ink = page.image.bits == 8 ? 255 : 0;
@@ -74,7 +74,7 @@ bool IsBlank(const PageInWork& page) {
     const bool answer = isBlank ? isBlank(&image, work.mostPrint, work.printLevel, whole) != 0
                                 : isBlankInPercent(&image, work.mostPrint / 10, work.printLevel) != 0;
     Log("%s = %d; x_pos = %d, y_pos = %d, width = %d, height = %d",
-        {page.isFront ? "IsFrontBlank" : "IsBackBlank", answer, left, top, image.width, image.lines});
+        {page.side.isFront ? "IsFrontBlank" : "IsBackBlank", answer, left, top, image.width, image.lines});
     Log("                   sync = %d, bpp = %d, spp = %d, slice = %d, %d",
         {image.rowBytes, image.bitsPerSample, image.samplesPerPixel, work.mostPrint, work.printLevel});
     return answer;
@@ -123,7 +123,7 @@ void MakeBlackAndWhite(PageInWork& page) {
     } else if (levels) {
         const RectBlock block{.method = work.blackAndWhite == PageWork::ByDiffusion ? RectBlock::ByDiffusion
                                                                                     : RectBlock::ByLevel,
-                              .level = static_cast<DWORD>(page.sliceLevel)};
+                              .level = static_cast<DWORD>(page.side.sliceLevel)};
         CheckResult(levels(&image, result.Row(0), &block));
     } else {
         result = ToBitonal(page.image);

@@ -72,8 +72,9 @@ std::array<DWORD, 256> CountInk(const PageInWork& page) {
 // That parts print from paper.
 int FindBrightness(const PageInWork& page) {
     const std::array<DWORD, 256> ink = CountInk(page);
-    const ExposureBlock block{
-        .histogram = ink.data(), .polarity = ExposureBlock::Ink, .faint = normalBrightness - page.exposure};
+    const ExposureBlock block{.histogram = ink.data(),
+                              .polarity = ExposureBlock::Ink,
+                              .faint = normalBrightness - page.tones.exposure};
     return Ask<decltype(Hist2Brightness)>(page, "Hist2Brightness", &block);
 }
 
@@ -90,7 +91,7 @@ int FindBrightnessOfTones(const PageInWork& page) {
     };
     const int paper = levelAt(2);
     const bool isPaper = paper < greyest && levelAt(3) - levelAt(1) < nearly;
-    return std::clamp(page.exposure + (isPaper ? paper : 0), 1, 255);
+    return std::clamp(page.tones.exposure + (isPaper ? paper : 0), 1, 255);
 }
 
 void WriteTones(const ToneTable& tones) {
@@ -109,16 +110,16 @@ void AdjustTones(PageInWork& page) {
     const PageWork& work = page.work;
     const bool countsHere =
         work.blackAndWhite == PageWork::No || work.blackAndWhite == PageWork::TextOnPattern;
-    if (page.brightness == PageWork::automatic)
-        page.brightness = countsHere ? FindBrightnessOfTones(page) : FindBrightness(page);
-    int lighter = countsHere ? page.brightness - normalBrightness : 0;
+    if (page.tones.brightness == PageWork::automatic)
+        page.tones.brightness = countsHere ? FindBrightnessOfTones(page) : FindBrightness(page);
+    int lighter = countsHere ? page.tones.brightness - normalBrightness : 0;
     if (work.blackAndWhite == PageWork::TextOnPattern) lighter = std::max(lighter, 0);  // darker: below
-    if (work.keepsTones || (lighter == 0 && page.contrast == normalContrast)) return;
+    if (work.keepsTones || (lighter == 0 && page.tones.contrast == normalContrast)) return;
 
     const BriscaImage image = page.Describe();
     const DWORD change = static_cast<WORD>(lighter) | (image.CountsInk() ? countsInk : 0);
     ToneTable tones;
-    Ask<decltype(GetGammaData)>(page, "GetGammaData", tones.data(), 256, 8, 8, change, page.contrast);
+    Ask<decltype(GetGammaData)>(page, "GetGammaData", tones.data(), 256, 8, 8, change, page.tones.contrast);
     if (work.writesTones) WriteTones(tones);
     const GammaBlock block{.tables = {&tones, &tones, &tones}};
     Ask<decltype(GammaFuncEx)>(page, "GammaFuncEx", &image, image.bits, &block);
@@ -178,7 +179,7 @@ void MakeBlackAndWhite(PageInWork& page) {
     switch (work.blackAndWhite) {
         case PageWork::Text: {
             const DWORD end = text.Find<decltype(Table_Bina_Ex)>("Table_Bina_Ex")(&image, result.Row(0),
-                                                                                  page.textBrightness);
+                                                                                  page.tones.textBrightness);
             Log("CTableOutEx return %d", {end});
             CheckResult(end);
             break;
@@ -186,7 +187,8 @@ void MakeBlackAndWhite(PageInWork& page) {
         case PageWork::TextOnPattern: {
             GlintmarkValues values{
                 .dropOut = work.dropOut, .colourEmphasis = work.colourEmphasis, .isFront = work.isFront};
-            values.margin *= std::min((normalBrightness + page.brightness) / (2.0 * normalBrightness), 1.0);
+            values.margin *=
+                std::min((normalBrightness + page.tones.brightness) / (2.0 * normalBrightness), 1.0);
             const HANDLE job = text.Find<decltype(StartGLMKJOB32)>("StartGLMKJOB32")();
             text.Find<decltype(SetGLMKParameter32)>("SetGLMKParameter32")(job, &values);
             const DWORD end =
@@ -200,10 +202,10 @@ void MakeBlackAndWhite(PageInWork& page) {
             if (work.blackAndWhite == PageWork::BySurroundings) {
                 block.mode = BinaliseBlock::BySurroundings;
                 block.variant = 1;
-                block.brightness = static_cast<DWORD>(page.textBrightness);
+                block.brightness = static_cast<DWORD>(page.tones.textBrightness);
             } else {
                 block.sliceLevel = static_cast<DWORD>(Ask<decltype(BrightnessToSlicelevel)>(
-                    page, "BrightnessToSlicelevel", 255 - page.brightness));
+                    page, "BrightnessToSlicelevel", 255 - page.tones.brightness));
             }
             Ask<decltype(BinalizeRectEx)>(page, "BinalizeRectEx", &image, result.Row(0), &block);
         }

@@ -18,12 +18,6 @@
 class PloverDriverC;
 
 namespace tag {
-inline constexpr int PageSide = 30600;       // 0 front, 1 back; goes no further than this stage
-inline constexpr int SheetNumber = 30601;    // nor does this, which both sides have in common
-inline constexpr int NewBrightness = 30602;  // nor these, in place of the settings
-inline constexpr int NewContrast = 30603;
-inline constexpr int NewExposure = 30604;
-inline constexpr int NewTextBrightness = 30605;
 inline constexpr int RecognizedAngle = 1841;
 inline constexpr int PrintedText = 5072;
 }  // namespace tag
@@ -43,16 +37,27 @@ inline constexpr int rollerMillimetres = 10;
 
 // ---- For this folder's own files
 
+struct PageTones {
+    int brightness, contrast;
+    int exposure;  // 128: as the library finds it best
+    int textBrightness;
+};
+
+// What the scan tells of each page.
+struct PageNote {
+    bool isFront = true;
+    LONG sheet = 0;                    // both its sides have this number
+    std::optional<PageTones> tones{};  // in place of the settings, which were others when the scan began
+};
+
 // What is wanted of the pages of one side.
-struct PageWork {
+struct PageWork : PageTones {
     enum BlackAndWhite { No, ByBrightness, BySurroundings, TextOnPattern, Text };
     static constexpr int automatic = -3;  // brightness
 
     PageWork(PloverDriverC& driver, int window);
 
     int dotsPerInch;
-    int brightness, contrast;
-    int exposure;        // 128: as the library finds it best
     int exposedPercent;  // of width and length, in the middle, that it looks at
     bool keepsTones;
     bool writesTones;  // into the folder for temporary files, for whoever wants to see them
@@ -63,7 +68,6 @@ struct PageWork {
     int cornerLeft, cornerTop;    // of the sheet on the picture, as it comes
     int sheetWidth, sheetLines;
     BlackAndWhite blackAndWhite;
-    int textBrightness;
     bool isFront;
     int dropOut, colourEmphasis;  // by the scanner: 1 red, 2 green, 3 blue
     DWORD cleaning;               // filters of BinFilterBlock
@@ -84,10 +88,7 @@ struct PageInWork {
     const PageWork& work;
     const MakerLibraries& libraries;
     PageImage image;
-    int brightness = work.brightness;  // found or chosen
-    int contrast = work.contrast;
-    int exposure = work.exposure;
-    int textBrightness = work.textBrightness;
+    PageTones tones = work;  // found or chosen
     bool isBlank = false;
     struct {
         int left, top, width, lines;

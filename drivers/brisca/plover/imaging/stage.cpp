@@ -1,6 +1,5 @@
 // The steps in their order.
 #include <algorithm>
-#include <array>
 #include <optional>
 
 #include "drivers/brisca/page_picture.h"
@@ -32,14 +31,6 @@ constexpr struct {
     {"Rotate90", TurnPage},
     {"OcrDebug", ReadText},
 };
-
-constexpr struct {
-    int tag;
-    int PageInWork::*value;
-} changedAtPanel[] = {{tag::NewBrightness, &PageInWork::brightness},
-                      {tag::NewContrast, &PageInWork::contrast},
-                      {tag::NewExposure, &PageInWork::exposure},
-                      {tag::NewTextBrightness, &PageInWork::textBrightness}};
 
 // For whoever wants to see what the steps do: BinDebug005.bmp in the folder for temporary files.
 class StepPictures {
@@ -84,16 +75,11 @@ class PloverPageStage final : public WholePageStage {
     };
 
     void Process(WholePage page) override {
-        const bool isFront = page.Take(tag::PageSide).value_or(0) == 0;
-        const LONG sheet = page.Take(tag::SheetNumber).value_or(0);
-        std::array<std::optional<LONG>, std::size(changedAtPanel)> changes;
-        std::ranges::transform(changedAtPanel, changes.begin(),
-                               [&](auto& row) { return page.Take(row.tag); });
+        const auto [isFront, sheet, newTones] = page.TakeNote<PageNote>().value_or(PageNote{});
         if (!page.IsRaw() || page.data.empty()) return Deliver(std::move(page));
         PageInWork work{isFront ? front_ : back_, libraries_, page.TakeImage()};
         if (work.image.lines == 0) return Deliver(std::move(page));
-        for (std::size_t i = 0; i < changes.size(); ++i)
-            if (changes[i]) work.*changedAtPanel[i].value = *changes[i];
+        if (newTones) work.tones = *newTones;
         brisca::Log("BeginFilterProcess");
         for (const auto& [picture, step] : steps) {
             step(work);

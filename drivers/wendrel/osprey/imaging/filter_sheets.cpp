@@ -41,18 +41,13 @@ PageImage FilterSheets::TakeImage(WholePage& page, int window) const {
 }
 
 void FilterSheets::Process(WholePage page) {
-    Picture picture{.number = page.Take(tag::PictureNumber).value_or(0),
-                    .sheet = page.Take(tag::SheetNumber).value_or(sheet_),
-                    .backLevel = page.Take(tag::BackLevel).value_or(0),
-                    .isOneSided = page.Take(tag::IsOneSided).value_or(0) != 0,
-                    .page = {},
-                    .image = {}};
+    Picture picture{page.TakeNote<PictureNote>().value_or(PictureNote{.sheet = sheet_})};
     if (std::exchange(sheet_, picture.sheet) != picture.sheet) {
         lies_.clear();
         fronts_.clear();
         isColourSheet_ = false;
     }
-    pictures_ = chosen_.Get(page.Take(tag::FilterNumber).value_or(0));
+    pictures_ = chosen_.Get(picture.filters);
     if (page.data.empty()) return Deliver(std::move(page));
     picture.image = TakeImage(page, picture.number);
     picture.page = std::move(page);

@@ -8,13 +8,14 @@
 #include "drivers/wendrel/osprey/driver.h"
 #include "kit/scan/whole_page_stage.h"
 
-// Travel with each page and go no further than this stage.
-namespace tag {
-inline constexpr int PictureNumber = 1794;  // wendrel::WindowNumber
-inline constexpr int SheetNumber = 30790;   // from 1 on
-inline constexpr int BackLevel = 30791;     // of what shows behind the paper
-inline constexpr int IsOneSided = 30795;    // the sheet: a control sheet may have asked for that
-}  // namespace tag
+// What the scan tells of each picture.
+struct PictureNote {
+    int number = 0;           // wendrel::WindowNumber
+    int sheet = 0;            // from 1 on
+    int filters = 0;          // their number in ChosenFilters
+    int backLevel = 0;        // of what shows behind the paper
+    bool isOneSided = false;  // the sheet: a control sheet may have asked for that
+};
 
 struct SheetFilters {
     ScanPlan plan;
@@ -31,13 +32,9 @@ class FilterSheets final : public WholePageStage {
         : mink_(mink), how_(std::move(how)), chosen_(chosen), log_(log) {}
 
   private:
-    struct Picture {
-        int number;
-        int sheet;
-        int backLevel;
-        bool isOneSided;
-        WholePage page;
-        PageImage image;  // 8 bits count light
+    struct Picture : PictureNote {
+        WholePage page{};
+        PageImage image{};  // 8 bits count light
 
         bool IsFront() const { return number < wendrel::BackWindow; }
     };
