@@ -1,10 +1,9 @@
 // For long works that a dialog begins: the windows stay alive meanwhile. Scans wait otherwise (kit/scan/scan_hooks.h).
 #pragma once
 
-#include <algorithm>
 #include <initializer_list>
 
-#include "platform/system/time.h"
+#include "kit/device/device.h"
 
 // Serves the windows of this thread for so long.
 void ServeWindows(int milliseconds);
@@ -13,11 +12,5 @@ void ServeWindows(int milliseconds);
 template <typename Work>
 void KeepTryingAtRest(int milliseconds, std::initializer_list<int> errors, Work work) {
     constexpr int pause = 500;
-    for (const Deadline deadline(static_cast<DWORD>(milliseconds));; ServeWindows(pause)) {
-        try {
-            return work();
-        } catch (int code) {
-            if (std::ranges::find(errors, code) == errors.end() || deadline.Passed()) throw;
-        }
-    }
+    AskUntilReady({.sleeps = errors, .milliseconds = milliseconds}, work, [] { ServeWindows(pause); });
 }

@@ -148,15 +148,15 @@ struct Waking {
     int pause = 500;
 };
 
-// Does `work` again while it fails for such a reason only. A scan waits with KeepTrying: that one can be broken off.
-template <typename Work>
-void AskUntilReady(const Waking& reasons, Work work) {
+// Does `work` again while it fails for such a reason only, with a `pause` in between. A scan waits with KeepTrying: that one
+// can be broken off.
+template <typename Work, typename Pause>
+void AskUntilReady(const Waking& reasons, Work work, Pause pause) {
     const auto isOneOf = [](int code, std::initializer_list<int> errors) {
         return std::ranges::find(errors, code) != errors.end();
     };
     int attempts = reasons.attempts;
-    for (const Deadline deadline(static_cast<DWORD>(reasons.milliseconds));;
-         Sleep(static_cast<DWORD>(reasons.pause))) {
+    for (const Deadline deadline(static_cast<DWORD>(reasons.milliseconds));; pause()) {
         try {
             return work();
         } catch (int code) {
@@ -164,6 +164,11 @@ void AskUntilReady(const Waking& reasons, Work work) {
             if (!sleeps && !(isOneOf(code, reasons.news) && --attempts > 0)) throw;
         }
     }
+}
+
+template <typename Work>
+void AskUntilReady(const Waking& reasons, Work work) {
+    AskUntilReady(reasons, work, [&] { Sleep(static_cast<DWORD>(reasons.pause)); });
 }
 
 // ... while it only says that it has been switched on.

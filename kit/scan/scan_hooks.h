@@ -12,16 +12,15 @@
 // error::ScanStopped this page is broken off and the scan goes on. Any other error ends the scan, and the user is told.
 #pragma once
 
-#include <algorithm>
 #include <initializer_list>
 #include <memory>
 #include <string>
 #include <vector>
 
+#include "kit/device/device.h"
 #include "kit/scan/messages.h"
 #include "kit/scan/scan_thread.h"
 #include "kit/settings/setting_owner.h"
-#include "platform/system/time.h"
 
 // What the scanner does. Called on the scan thread, but for DevPaperReady.
 class DevHooks {
@@ -122,14 +121,7 @@ class ScanHooks : public SettingOwner, public DevHooks {
     // wanted after a stop.
     template <typename Work>
     void KeepTrying(int milliseconds, std::initializer_list<int> errors, Work work) {
-        for (const Deadline deadline(static_cast<DWORD>(milliseconds));;) {
-            try {
-                return work();
-            } catch (int code) {
-                if (std::ranges::find(errors, code) == errors.end() || deadline.Passed()) throw;
-            }
-            WaitAMoment();
-        }
+        AskUntilReady({.sleeps = errors, .milliseconds = milliseconds}, work, [this] { WaitAMoment(); });
     }
 
     // Between two questions to the scanner, in a scan or on the application's thread. Throws error::Cancelled or
