@@ -3,17 +3,16 @@
 #include <span>
 #include <utility>
 
-#include "drivers/brisca/message_trace.h"
 #include "drivers/brisca/trace.h"
 #include "kit/module/catch_error.h"
 
 using namespace brisca;
 
 ResultWord BriscaDriverC::MessageProc(UINT message, WPARAM param1, LPARAM param2) {
-    TraceMessage(*this, message, param1, param2);
+    if (IsLogging()) LogMessage(message, param1, param2, {});
     ResultWord answer = 0;
     const int failure = CatchError([&] { answer = Answer(message, param1, param2); });
-    TraceMessage(*this, message, param1, param2, failure ? ToResult(failure) : answer);
+    if (IsLogging()) LogMessage(message, param1, param2, failure ? ToResult(failure) : answer);
     if (failure) throw failure;
     return answer;
 }

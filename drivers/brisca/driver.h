@@ -13,6 +13,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include "drivers/brisca/device.h"
 #include "drivers/brisca/maker_panel.h"
@@ -47,6 +48,8 @@ class BriscaDriverC : public SDKDriverBaseC, public brisca::PreferenceUser {
   protected:
     virtual ResultWord Answer(UINT message, WPARAM param1, LPARAM param2);
     virtual std::unique_ptr<DevHooks> MakeLoggedHooks() = 0;  // scan_log.cpp
+    virtual void LogMessage(UINT message, WPARAM param1, LPARAM param2,
+                            std::optional<ResultWord> result) = 0;  // message_log.cpp; none: it has just come
     virtual void DefineScanMode() = 0;
     virtual std::unique_ptr<PageStage> MakeOwnStage() = 0;
     virtual brisca::ScanPanel::Buttons TakeButtons() { return panel_.TakeButtons(); }

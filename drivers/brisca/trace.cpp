@@ -76,8 +76,8 @@ class LogFile {
 struct Logs {
     LogFile driver, cheques;
     std::atomic<int> mode = 0;  // "WriteLog"
-    std::atomic<bool> hasCheques = false, hasImages = false, showsThread = false;
-    std::atomic<LogWords> words = LogWords::OfPlover;
+    std::atomic<bool> hasCheques = false, hasImages = false;
+    std::atomic<const LogHabits*> habits = nullptr;  // once it was started
 };
 
 Logs& TheLogs() {
@@ -91,8 +91,7 @@ void StartLog(const LogHabits& habits) {
     Logs& logs = TheLogs();
     logs.driver.SetName(habits.file);
     logs.cheques.SetName("MICR");
-    logs.showsThread = habits.showsThread;
-    logs.words = habits.words;
+    logs.habits = &habits;
     logs.mode = ReadDriverNumber("WriteLog");
     logs.hasCheques = logs.mode != 0 || ReadDriverNumber("MICRLog") != 0;
     logs.hasImages = ReadDriverNumber("WriteImage") != 0;
@@ -111,56 +110,31 @@ void Log(std::string_view text) {
     if (logs.mode == 0) return;
     std::string line;
     if (!text.empty()) {
-        const std::string thread = logs.showsThread ? FillIn("[%08x]  ", {GetCurrentThreadId()}) : "";
+        const std::string thread =
+            logs.habits.load()->showsThread ? FillIn("[%08x]  ", {GetCurrentThreadId()}) : "";
         line = Now() + thread + std::string(text);
     }
     logs.driver.Write(line, static_cast<LogFile::Growth>(std::min(logs.mode.load(), 3)));
-}
-
-LogWords WordsOfLog() {
-    return TheLogs().words;
 }
 
 // ---- Steps
 
 namespace {
 
-struct StepEnds {
-    const char *begins, *ends;
-};
-
-// What stands behind the name of a step, unless it is as usual.
-constexpr struct {
-    std::string_view step;
-    StepEnds inPlover{" Start", " End"}, inCurlew{"", " finish"};
-} wordings[] = {
-    {.step = "NewDriver", .inCurlew = {"", " return"}},
-    {.step = "StartDriver", .inCurlew = {"", " return"}},
-    {.step = "SDKBaseClassC::StartDriver", .inCurlew = {" start", " finish"}},
-    {.step = "ScanBatchStart", .inPlover = {" Start", " END"}},
-    {.step = "ScanPageStart", .inPlover = {" START", " END"}},
-    {.step = "ScanReadData", .inPlover = {" START", " END"}},
-    {.step = "ScanConditionSetup", .inPlover = {" start", " finish"}},
-    {.step = "BlankSkipFunction", .inPlover = {" Start", " return"}},
-    {.step = "m_pQuorlPanel->Prescan", .inPlover = {" start", " finish"}, .inCurlew = {" start", " finish"}},
-    {.step = ""},  // any other
-};
-
-void LogEnd(std::string_view name, const char* StepEnds::*end) {
+void LogEnd(std::string_view name, const char* StepWords::*end) {
     if (!IsLogging()) return;
-    const auto* row =
-        std::ranges::find_if(wordings, [&](const auto& row) { return row.step.empty() || row.step == name; });
-    Log(std::string(name) + (WordsOfLog() == LogWords::OfPlover ? row->inPlover : row->inCurlew).*end);
+    const auto isAbout = [&](const StepWords& row) { return row.step.empty() || row.step == name; };
+    Log(std::string(name) + *std::ranges::find_if(TheLogs().habits.load()->words, isAbout).*end);
 }
 
 }  // namespace
 
 LogStep::LogStep(std::string_view name) : name_(name) {
-    LogEnd(name_, &StepEnds::begins);
+    LogEnd(name_, &StepWords::begins);
 }
 
 LogStep::~LogStep() {
-    if (std::uncaught_exceptions() == failures_) LogEnd(name_, &StepEnds::ends);
+    if (std::uncaught_exceptions() == failures_) LogEnd(name_, &StepWords::ends);
 }
 
 // ---- Files

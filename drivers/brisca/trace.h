@@ -5,11 +5,14 @@
 //     WriteLog=2     each program begins a new file
 //     WriteLog=3     lines are added for ever
 //
-//     StartLog({.file = "plover_Driver", .words = LogWords::OfPlover});
+//     constexpr StepWords words[] = {{"ScanBatchStart", " Start", " END"}, {"", " Start", " End"}};
+//     constexpr LogHabits habits{.file = "plover_Driver", .words = words};
+//
+//     StartLog(habits);
 //     Log("TagAutoSize is %d", {value});
 //     const LogStep step("ScanBatchStart");
 //
-// The steps of a scan are logged around the driver (BriscaDriverC::MakeLoggedHooks), messages in message_trace.h.
+// The steps of a scan are logged around the driver (BriscaDriverC::MakeLoggedHooks), and so are its messages (LogMessage).
 //
 // Cheque lines and pages in these files are data of a bank's customers: all files lie in the user's own temporary folder,
 // which nobody else can read.
@@ -25,19 +28,21 @@
 
 namespace brisca {
 
-// Each driver has its own words for the same steps, and who reads its log knows them.
-enum class LogWords { OfPlover, OfCurlew };
+// What stands behind the name of a step. Each driver has its own words, and who reads its log knows them.
+struct StepWords {
+    std::string_view step;  // empty: any other
+    const char *begins, *ends;
+};
 
 struct LogHabits {
     const char* file;  // without folder and extension; older files have a number from 0 to 10 behind the name
-    LogWords words;
+    std::span<const StepWords> words;  // the last row is that of any other step
     bool showsThread = false;
 };
 
-void StartLog(const LogHabits& habits);  // reads what is switched on
+void StartLog(const LogHabits& habits);  // reads what is switched on; `habits` lives as long as the module
 void StopLog();
 bool IsLogging();
-LogWords WordsOfLog();
 void Log(std::string_view text);
 inline void Log(std::string_view form, std::initializer_list<TextValue> values) {
     if (IsLogging()) Log(FillIn(form, values));

@@ -13,7 +13,7 @@
 using namespace brisca;
 
 void CurlewDriverC::OnOpen() {
-    StartLog({.file = "WYVERN", .words = LogWords::OfCurlew});
+    StartLog(curlewLog);
     const LogStep step("NewDriver");
     BriscaDriverC::OnOpen();
     const std::string program = ModulePath(0);
@@ -214,7 +214,7 @@ LONG CurlewDriverC::GetToldBrightness() {
 
 BOOL DllMain(HINSTANCE, DWORD reason, void* reserved) {
     const bool comes = reason == DLL_PROCESS_ATTACH;
-    if (comes) StartLog({.file = "WYVERN", .words = LogWords::OfCurlew});
+    if (comes) StartLog(curlewLog);
     if (comes) Log("");
     Log("%s, lpreserved = %#08x",
         {comes ? "DLL_PROCESS_ATTACH" : "DLL_PROCESS_DETACH", reinterpret_cast<std::intptr_t>(reserved)});

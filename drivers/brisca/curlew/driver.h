@@ -23,6 +23,7 @@
 #include "drivers/brisca/curlew/wyvern.h"
 #include "drivers/brisca/driver.h"
 #include "drivers/brisca/logged_device.h"
+#include "drivers/brisca/trace.h"
 
 inline constexpr int modelWithColours = 150;
 inline constexpr int feedByPanel = 2;  // of "ManualFeed"
@@ -30,6 +31,7 @@ inline constexpr int feedByPanel = 2;  // of "ManualFeed"
 CapabilityTable CurlewModels();              // models.cpp
 std::span<const Setting> CurlewSettings();   // settings.cpp
 extern const brisca::PanelKind curlewPanel;  // settings_scan.cpp
+extern const brisca::LogHabits curlewLog;    // scan_log.cpp
 
 namespace error {
 inline constexpr int OnlyCounts = -4760;
@@ -163,6 +165,7 @@ class CurlewDriverC final : public BriscaDriverC {
 
     // scan.cpp
     std::unique_ptr<DevHooks> MakeLoggedHooks() override;  // scan_log.cpp
+    void LogMessage(UINT message, WPARAM param1, LPARAM param2, std::optional<ResultWord> result) override;
     std::unique_ptr<PageStage> MakeOwnStage() override { return MakePageStage(*this, patchSheets_); }
     void OnNewBatch() override;
     brisca::ScanPanel::Buttons TakeButtons() override;

@@ -4,6 +4,15 @@
 
 using brisca::Log;
 
+constexpr brisca::StepWords words[] = {
+    {"NewDriver", "", " return"},
+    {"StartDriver", "", " return"},
+    {"SDKBaseClassC::StartDriver", " start", " finish"},
+    {"m_pQuorlPanel->Prescan", " start", " finish"},
+    {"", "", " finish"},
+};
+constinit const brisca::LogHabits curlewLog{.file = "WYVERN", .words = words};
+
 std::unique_ptr<DevHooks> CurlewDriverC::MakeLoggedHooks() {
     class Steps final : public HooksAround {
       public:

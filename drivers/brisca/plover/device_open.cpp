@@ -78,7 +78,7 @@ DriverLanguage::~DriverLanguage() {
 }
 
 void PloverDriverC::OnOpen() {
-    StartLog({.file = "plover_Driver", .words = LogWords::OfPlover, .showsThread = true});
+    StartLog(ploverLog);
     const LogStep step("NewDriver");
     BriscaDriverC::OnOpen();
     language_.emplace();

@@ -24,6 +24,7 @@
 CapabilityTable PloverModels();              // models.cpp
 std::span<const Setting> PloverSettings();   // settings.cpp
 extern const brisca::PanelKind ploverPanel;  // settings_panel.cpp
+extern const brisca::LogHabits ploverLog;    // scan_log.cpp
 
 namespace tag {
 inline constexpr int ImprintText = 1411;
@@ -150,6 +151,7 @@ class PloverDriverC final : public BriscaDriverC {
 
     // scan.cpp
     std::unique_ptr<DevHooks> MakeLoggedHooks() override;  // scan_log.cpp
+    void LogMessage(UINT message, WPARAM param1, LPARAM param2, std::optional<ResultWord> result) override;
     std::unique_ptr<PageStage> MakeOwnStage() override;
     void WaitForSheet();
     bool IsShownFirst(bool isFirstOfBatch);

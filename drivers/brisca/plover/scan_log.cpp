@@ -3,6 +3,17 @@
 
 using brisca::Log, brisca::LogStep;
 
+constexpr brisca::StepWords words[] = {
+    {"ScanBatchStart", " Start", " END"},
+    {"ScanPageStart", " START", " END"},
+    {"ScanReadData", " START", " END"},
+    {"ScanConditionSetup", " start", " finish"},
+    {"BlankSkipFunction", " Start", " return"},
+    {"m_pQuorlPanel->Prescan", " start", " finish"},
+    {"", " Start", " End"},
+};
+constinit const brisca::LogHabits ploverLog{.file = "plover_Driver", .words = words, .showsThread = true};
+
 std::unique_ptr<DevHooks> PloverDriverC::MakeLoggedHooks() {
     struct Steps final : HooksAround {
         using HooksAround::HooksAround;

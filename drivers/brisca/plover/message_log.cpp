@@ -1,9 +1,17 @@
-// The names by which the maker's support knows the tags of its drivers, for the log.
+// What an application asks and tells the driver, in its log: a line with each result.
+//
+//     message 784 TAG_IMAGEWIDTH return 0
 #include <algorithm>
 
-#include "drivers/brisca/message_trace.h"
+#include "drivers/brisca/plover/driver.h"
+#include "platform/system/fill_in.h"
 
-std::string_view brisca::FindTagName(int id) {
+using brisca::Log;
+
+namespace {
+
+// The names by which the maker's support knows the tags of its drivers. Empty: it isn't one of the maker's own.
+std::string_view FindTagName(int id) {
     static constexpr struct {
         int id;
         std::string_view name;
@@ -116,4 +124,31 @@ std::string_view brisca::FindTagName(int id) {
     };
     const auto* row = std::ranges::find(names, id, [](auto& row) { return row.id; });
     return row == std::end(names) ? "" : row->name;
+}
+
+bool IsAboutSetting(UINT message) {
+    constexpr struct {
+        UINT first, last;
+    } ranges[] = {
+        {message::GetLong, message::GetAttributes},
+        {message::SetText, message::SetCount},
+        {message::GetDefaultLong, message::GetDisplayCount},
+        {message::ResetTags, message::RestoreTagValues},
+    };
+    return std::ranges::any_of(ranges,
+                               [&](auto& range) { return message >= range.first && message <= range.last; });
+}
+
+}  // namespace
+
+void PloverDriverC::LogMessage(UINT message, WPARAM param1, LPARAM, std::optional<ResultWord> result) {
+    if (!result) return;
+    const int id = LOWORD(param1);
+    std::string name;
+    if (IsAboutSetting(message)) {
+        const SDKTagBaseC* setting = FindTag(id);
+        name = setting ? setting->GetName() : FillIn("%#04x", {id});
+        if (const std::string_view known = FindTagName(id); !known.empty()) name = known;
+    }
+    Log("message %d %s return %d", {message, name, *result});
 }

@@ -1,17 +1,18 @@
-#include "drivers/brisca/message_trace.h"
-
+// What an application asks and tells the driver, in its log: a line as each message comes, and one with its result.
+//
+//     in  ----------: QEL_TAG_SET_LONG; TAG_SCANTYPE (0x514), 4 (0x4)
+//     out 00000000: QEL_TAG_GET_LONG; TAG_IMAGEWIDTH (0x100), 1700 (0x6a4)
 #include <algorithm>
 #include <iterator>
 
+#include "drivers/brisca/curlew/driver.h"
 #include "drivers/brisca/trace.h"
 #include "platform/system/fill_in.h"
 #include "platform/system/text.h"
 
-namespace brisca {
+using brisca::Log;
 
 namespace {
-
-// ---- In curlew's words
 
 enum Kind {
     Unused,
@@ -120,8 +121,9 @@ std::string Show(SettingOwner& driver, Kind kind, LPARAM param, bool isDone) {
     return FillIn("%#08x", {static_cast<std::int64_t>(param)});
 }
 
-void LogInAndOut(SettingOwner& driver, UINT message, WPARAM param1, LPARAM param2,
-                 std::optional<ResultWord> result) {
+}  // namespace
+
+void CurlewDriverC::LogMessage(UINT message, WPARAM param1, LPARAM param2, std::optional<ResultWord> result) {
     const auto* row = std::ranges::find(messages, message, [](const auto& row) { return row.message; });
     const bool isKnown = row != std::end(messages), isDone = result && *result >= 0;
     const std::string name = isKnown ? row->name : FillIn("Message:%#04x", {message});
@@ -129,43 +131,6 @@ void LogInAndOut(SettingOwner& driver, UINT message, WPARAM param1, LPARAM param
         result ? FillIn("out %#08x", {static_cast<std::int64_t>(static_cast<DWORD>(*result))})
                : "in  ----------";
     Log("%s: %s; %s, %s",
-        {when, name, Show(driver, isKnown ? row->first : Plain, static_cast<LPARAM>(param1), isDone),
-         Show(driver, isKnown ? row->second : Plain, param2, isDone)});
+        {when, name, Show(*this, isKnown ? row->first : Plain, static_cast<LPARAM>(param1), isDone),
+         Show(*this, isKnown ? row->second : Plain, param2, isDone)});
 }
-
-// ---- In plover's
-
-bool IsAboutSetting(UINT message) {
-    constexpr struct {
-        UINT first, last;
-    } ranges[] = {
-        {message::GetLong, message::GetAttributes},
-        {message::SetText, message::SetCount},
-        {message::GetDefaultLong, message::GetDisplayCount},
-        {message::ResetTags, message::RestoreTagValues},
-    };
-    return std::ranges::any_of(ranges,
-                               [&](auto& range) { return message >= range.first && message <= range.last; });
-}
-
-void LogResult(SettingOwner& driver, UINT message, WPARAM param1, ResultWord result) {
-    const int id = LOWORD(param1);
-    std::string name;
-    if (IsAboutSetting(message)) {
-        const SDKTagBaseC* setting = driver.FindTag(id);
-        name = setting ? setting->GetName() : FillIn("%#04x", {id});
-        if (const std::string_view known = FindTagName(id); !known.empty()) name = known;
-    }
-    Log("message %d %s return %d", {message, name, result});
-}
-
-}  // namespace
-
-void TraceMessage(SettingOwner& driver, UINT message, WPARAM param1, LPARAM param2,
-                  std::optional<ResultWord> result) {
-    if (!IsLogging()) return;
-    if (WordsOfLog() == LogWords::OfCurlew) return LogInAndOut(driver, message, param1, param2, result);
-    if (result) LogResult(driver, message, param1, *result);
-}
-
-}  // namespace brisca
