@@ -40,6 +40,10 @@ ROW_LOOP void TakeDistances(const Byte* row, int width, int bits, const Byte* ba
     });
 }
 
+ROW_LOOP void Invert(Byte* dots, int width) {
+    for (int x = 0; x < width; ++x) dots[x] = static_cast<Byte>(~dots[x]);
+}
+
 // ---- A small picture: what is looked at
 
 ROW_LOOP void Halve(const Byte* __restrict row, int count, Byte* __restrict half) {
@@ -50,29 +54,51 @@ ROW_LOOP void Add(const Byte* __restrict levels, int count, int* __restrict sums
     for (int x = 0; x < count; ++x) sums[x] += levels[x];
 }
 
+// A row of places, each `step` dots wide, of so many rows of dots.
+class PlaceReader {
+  public:
+    PlaceReader(const BackingContrast& contrast, int step, int rows)
+        : contrast_(contrast),
+          step_(step),
+          rows_(rows),
+          width_(contrast.Image().width / step),
+          row_(static_cast<std::size_t>(contrast.Image().width)),
+          half_(row_.size()),
+          sums_(static_cast<std::size_t>(width_)) {}
+
+    void Read(int y, Byte* places) {
+        std::ranges::fill(sums_, 0);
+        for (int i = 0; i < rows_; ++i) {
+            contrast_.ReadRow(y + i, row_.data());
+            for (int left = step_ / 2; left > 0; left /= 2) {
+                Halve(row_.data(), width_ * left, half_.data());
+                row_.swap(half_);
+            }
+            Add(row_.data(), width_, sums_.data());
+        }
+        std::ranges::transform(sums_, places,
+                               [shift = std::countr_zero(static_cast<unsigned>(rows_))](int sum) {
+                                   return static_cast<Byte>(sum >> shift);
+                               });
+    }
+
+  private:
+    const BackingContrast& contrast_;
+    const int step_, rows_, width_;
+    Bytes row_, half_;
+    std::vector<int> sums_;
+};
+
 struct SmallPicture {
     SmallPicture(const BackingContrast& contrast, int step)
-        : width(contrast.Image().width / step), lines(contrast.Image().lines / step) {
+        : width(contrast.Image().width / step),
+          lines(contrast.Image().lines / step),
+          isHalftone(contrast.IsHalftone()) {
         levels.resize(static_cast<std::size_t>(width) * static_cast<std::size_t>(lines));
+        const int rows = isHalftone ? step : 1;  // one tells nothing of a halftone
         ForRowBands(lines, contrast.Image().rowBytes, [&](int first, int end) {
-            Bytes row(static_cast<std::size_t>(contrast.Image().width)), half(row.size());
-            std::vector<int> sums(static_cast<std::size_t>(width));
-            const int rows = contrast.Image().bits == 1 ? step : 1;  // one tells nothing of a halftone
-            for (int y = first; y < end; ++y) {
-                std::ranges::fill(sums, 0);
-                for (int i = 0; i < rows; ++i) {
-                    contrast.ReadRow(y * step + (rows == 1 ? step / 2 : i), row.data());
-                    for (int left = step / 2; left > 0; left /= 2) {
-                        Halve(row.data(), width * left, half.data());
-                        row.swap(half);
-                    }
-                    Add(row.data(), width, sums.data());
-                }
-                std::ranges::transform(sums, levels.begin() + static_cast<std::ptrdiff_t>(y) * width,
-                                       [shift = std::countr_zero(static_cast<unsigned>(rows))](int sum) {
-                                           return static_cast<Byte>(sum >> shift);
-                                       });
-            }
+            PlaceReader reader(contrast, step, rows);
+            for (int y = first; y < end; ++y) reader.Read(y * step + (rows == 1 ? step / 2 : 0), Row(y));
         });
     }
     const Byte* Row(int y) const {
@@ -81,6 +107,7 @@ struct SmallPicture {
     Byte* Row(int y) { return levels.data() + static_cast<std::size_t>(y) * static_cast<std::size_t>(width); }
 
     int width, lines;
+    bool isHalftone;
     Bytes levels;
 };
 
@@ -102,14 +129,14 @@ int LevelOfPaper(const SmallPicture& picture, int backing) {
 constexpr std::size_t piece = 24;  // places of the border that are judged together
 
 // Along the image's border, by side.
-std::array<Bytes, 4> BorderOf(const SmallPicture& picture, bool isDithered) {
+std::array<Bytes, 4> BorderOf(const SmallPicture& picture) {
     const auto row = [&](int y) { return Bytes(picture.Row(y), picture.Row(y + 1)); };
     const auto column = [&](int x) {
         Bytes levels;
         for (int y = 0; y < picture.lines; ++y) levels.push_back(picture.Row(y)[x]);
         return levels;
     };
-    const int top = isDithered ? std::min(4, picture.lines - 1) : 0;  // dithering begins with black
+    const int top = picture.isHalftone ? std::min(4, picture.lines - 1) : 0;  // dithering begins with black
     return {row(top), row(picture.lines - 1), column(0), column(picture.width - 1)};
 }
 
@@ -137,11 +164,11 @@ int ChangeAlong(const Bytes& side, double noise) {
 }
 
 // Lamps may light one end of the backing more than the other. Both sides say so.
-SmallPicture LevelledOut(SmallPicture picture, bool isDithered) {
+SmallPicture LevelledOut(SmallPicture picture) {
     constexpr int even = 10, most = 80;  // more is a picture
-    const auto border = BorderOf(picture, isDithered);
+    const auto border = BorderOf(picture);
     const auto changeOf = [&](PageSide side, PageSide otherSide) {
-        const double noise = isDithered ? 20 : 4;
+        const double noise = picture.isHalftone ? 20 : 4;
         const int change = ChangeAlong(border[side], noise), other = ChangeAlong(border[otherSide], noise);
         if ((change > 0) != (other > 0)) return 0;
         return std::abs(change) < std::abs(other) ? change : other;
@@ -169,12 +196,12 @@ struct BackingLimits {
 };
 
 // The backing shows along the border, at least here and there; how far it strays there tells the sensor's noise.
-std::optional<BackingLimits> LimitsOfBacking(const SmallPicture& picture, bool isDithered) {
+std::optional<BackingLimits> LimitsOfBacking(const SmallPicture& picture) {
     constexpr double uneven = 25, deviations = 2.5, grey = 100, lightest = 180, darkestPaper = 0.6;
-    const double gap = isDithered ? 20 : 4, least = isDithered ? 20 : 8;  // few shades are left there
+    const double gap = picture.isHalftone ? 20 : 4,
+                 least = picture.isHalftone ? 20 : 8;  // few shades are left there
     Bytes border;
-    for (const Bytes& side : BorderOf(picture, isDithered))
-        border.insert(border.end(), side.begin(), side.end());
+    for (const Bytes& side : BorderOf(picture)) border.insert(border.end(), side.begin(), side.end());
 
     struct Piece {
         double mean, deviation;
@@ -385,6 +412,11 @@ bool IsText(const Solids& solids, int lines) {
 
 void BackingContrast::ReadRow(int y, std::uint8_t* contrast) const {
     const Byte* row = image_.Row(y);
+    if (image_.bits == 1 && backing_.empty()) {
+        UnpackPixels(row, image_.width, contrast);  // black is 255
+        if (!isDark_) Invert(contrast, image_.width);
+        return;
+    }
     Bytes dots;
     if (image_.bits == 1) {
         dots.resize(static_cast<std::size_t>(image_.width));
@@ -409,15 +441,30 @@ int BackingContrast::At(int x, int y) const {
     return std::max({of(row[3 * x]), of(row[3 * x + 1]), of(row[3 * x + 2])});
 }
 
+// Most of what stands out is neither black nor white.
+bool BackingContrast::LooksDithered() const {
+    constexpr int thinning = 8;
+    if (image_.bits != 1) return false;
+    PlaceReader reader(*this, halftoneDots, halftoneDots);
+    Bytes places(static_cast<std::size_t>(image_.width / halftoneDots));
+    std::ptrdiff_t light = 0, seen = 0;
+    for (int y = 0; y + halftoneDots <= image_.lines; y += thinning * halftoneDots) {
+        reader.Read(y, places.data());
+        light += std::ranges::count(places, 255);
+        seen += std::ranges::count_if(places, [](Byte level) { return level > 0; });
+    }
+    return seen > 2 * light;
+}
+
 std::optional<PageOutline> FindOutline(const BackingContrast& contrast, int dotsPerInch, int accuracy) {
     const PixelRows& image = contrast.Image();
-    const int finest = image.bits == 1 ? halftoneDots : 1;
+    const int finest = contrast.IsHalftone() ? halftoneDots : 1;
     const int step =
         static_cast<int>(std::bit_floor(static_cast<unsigned>(std::max(dotsPerInch / accuracy, finest))));
     if (std::min(image.width, image.lines) < 2 * step) return std::nullopt;
     const SmallPicture seen(contrast, step);
-    SmallPicture picture = LevelledOut(seen, image.bits == 1);
-    const auto limits = LimitsOfBacking(picture, image.bits == 1);
+    SmallPicture picture = LevelledOut(seen);
+    const auto limits = LimitsOfBacking(picture);
     if (!limits || limits->backing >= 255) return std::nullopt;
     LineDots print = FindPrint(seen, limits->lowest);
     if (limits->frame > limits->backing) TakeFrameAway(picture, *limits);

@@ -21,18 +21,23 @@ inline constexpr int halftoneDots = 4;  // both ways: fewer don't tell its shade
 // A byte a dot that tells how far it is from the backing: in one direction, or from what is known of it in both.
 class BackingContrast {
   public:
-    BackingContrast(const PixelRows& image, bool isDark) : image_(image), isDark_(isDark) {}
+    BackingContrast(const PixelRows& image, bool isDark)
+        : image_(image), isDark_(isDark), isHalftone_(LooksDithered()) {}
     BackingContrast(const PixelRows& image, std::span<const std::uint8_t> backing)
-        : image_(image), backing_(backing) {}
+        : image_(image), backing_(backing), isHalftone_(LooksDithered()) {}
 
     const PixelRows& Image() const { return image_; }
+    bool IsHalftone() const { return isHalftone_; }  // else pages in black and white are as sharp as others
     void ReadRow(int y, std::uint8_t* contrast) const;
     int At(int x, int y) const;
 
   private:
+    bool LooksDithered() const;
+
     const PixelRows image_;
     const bool isDark_ = false;
     const std::span<const std::uint8_t> backing_;  // a level for each column
+    const bool isHalftone_;
 };
 
 struct PageOutline {

@@ -204,10 +204,7 @@ constexpr int millimetre = 4;  // in steps across an edge
 class Crossing {
   public:
     Crossing(const BackingContrast& contrast, const Edge& edge, PageSide side, double slope, int dotsPerInch)
-        : contrast_(contrast),
-          side_(side),
-          isHalftone_(contrast.Image().bits == 1),
-          step_(dotsPerInch / 25.4 / millimetre * std::hypot(1, slope)) {
+        : contrast_(contrast), side_(side), step_(dotsPerInch / 25.4 / millimetre * std::hypot(1, slope)) {
         for (const LineDot& dot : edge.dots)
             if (edge.Distance(dot, slope) < 2 * step_ + 2)
                 line_.push_back({dot.along, static_cast<float>(edge.offset + slope * dot.along)});
@@ -235,20 +232,20 @@ class Crossing {
     // before.
     std::optional<double> FindMiddle(int i) {
         constexpr double leastShare = 0.125, even = 0.4;    // lines of text change a page's light, too
-        const double leastContrast = isHalftone_ ? 24 : 8;  // which has steps of 16
+        const double leastContrast = contrast_.IsHalftone() ? 24 : 8;  // which has steps of 16
         for (const int half : {millimetre / 4, millimetre / 2, millimetre}) {
             double before = At(i - half);
             for (int j = -millimetre; j < i - half; ++j) before = std::max(before, At(j));
             const double after = At(i + half), inside = At(i + half + 2 * millimetre),
                          change = after - before;
-            if (IsSeen(i - 3 * half) && change > std::max(leastContrast, leastShare * before) &&
+            if (IsSeen(i - half) && change > std::max(leastContrast, leastShare * before) &&
                 before - At(i - 3 * half) < even * change && inside - after < even * change)
                 return (before + std::max(after, inside)) / 2;
         }
         return std::nullopt;
     }
 
-    int Rows() const { return isHalftone_ ? halftoneDots : 1; }
+    int Rows() const { return contrast_.IsHalftone() ? halftoneDots : 1; }
     bool IsSeen(int i) { return 2 * Look(i).dots > line_.size() * static_cast<std::size_t>(Rows()); }
     double At(int i) {
         const Seen& seen = Look(i);
@@ -282,7 +279,6 @@ class Crossing {
 
     const BackingContrast& contrast_;
     const PageSide side_;
-    const bool isHalftone_;
     const double step_;
     LineDots line_;
     std::array<Seen, 20 * millimetre> seen_{};

@@ -76,6 +76,19 @@ TEST(PageSearch, FindsSheetsInHalftones) {
     }
 }
 
+// Dust on the glass draws a line beside the paper.
+TEST(PageSearch, LeavesOutDustInBlackAndWhite) {
+    std::vector<std::uint8_t> shades(850 * 1100);
+    for (int y = 0; y < 1100; ++y)
+        for (int x = 0; x < 850; ++x) {
+            const bool isPaper = x >= 200 && x < 700 && y >= 100 && y < 900, isDust = x == 63 || x == 64;
+            shades[static_cast<std::size_t>(y * 850 + x)] = isPaper || isDust ? 255 : 0;
+        }
+    const auto found = FindPage(Halftone({shades.data(), 850, 850, 1100, 8}).Rows(), 100, false);
+    ASSERT_TRUE(found);
+    EXPECT_NEAR(found->Left(), 200, 1);
+}
+
 PixelRows Part(const RandomSheet& sheet, int left, int top, int width, int lines) {
     PixelRows part = sheet.Rows();
     part.pixels = part.Row(top) + left * part.bits / 8;
@@ -116,6 +129,22 @@ TEST(PageSearch, SeesSheetsWithoutTheirCorners) {
             place.middleY -= top;
             EXPECT_LT(sheet.Miss(*found), millimetre) << seed;
         }
+    }
+}
+
+// Scanners begin at the paper: little of the backing is seen before it, or a wedge.
+TEST(PageSearch, FindsEdgesInTheFirstRows) {
+    constexpr double halfMillimetre = 0.5 / 25.4;
+    for (const int seed : {7, 14, 34}) {
+        RandomSheet sheet = DrawRandomSheet(SheetKind::Card, seed, 200, 2);
+        TurnedArea& place = sheet.place;
+        const double angle = std::abs(place.angle) * std::numbers::pi / 180;
+        const auto top = static_cast<int>(
+            place.middleY - (place.lines * std::cos(angle) + place.width * std::sin(angle)) / 2);
+        const auto found = Find(sheet, Part(sheet, 0, top, sheet.width, sheet.lines - top));
+        ASSERT_TRUE(found) << seed;
+        place.middleY -= top;
+        EXPECT_LT(sheet.Miss(*found), halfMillimetre) << seed;
     }
 }
 
