@@ -129,7 +129,8 @@ struct ZELK_IMG_PRM {
     BYTE backUniform = 0;
     BYTE bkgdColor = 0;
     WORD chgResolution = 0;  // see ZELK_ImgFlt_Execute_With_Distin_CLBW
-    BYTE reserved6[52] = {};
+    BYTE trimsHalfDots = 0;  // 1: with crop 2, too, dots at the edges that are half backing are left out
+    BYTE reserved6[51] = {};
 };
 static_assert(sizeof(ZELK_IMG_PRM) == 1968);
 

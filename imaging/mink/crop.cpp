@@ -58,7 +58,7 @@ void Crop(Page& page, ZELK_IMG_PRM& parameters, PaperSearch& search) {
         if (!search.paper && !search.image) search.paper = FindOutlinedPaper(page);
         points = LocatePaper(page, search, parameters.blackLevel);
     }
-    points = LeaveOutHalfDots(points, page);
+    if (parameters.crop != 2 || parameters.trimsHalfDots) points = LeaveOutHalfDots(points, page);
 
     const auto distance = [](LONG a, LONG b, int most) {
         return static_cast<int>(std::min<std::int64_t>(std::abs(std::int64_t{b} - a) + 1, most));
