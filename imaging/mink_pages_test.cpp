@@ -191,6 +191,28 @@ TEST(Mink, TellsBlankAndColorPages) {
     }
 }
 
+// White on navy, as dark as what lies behind the sheet.
+TEST(Mink, CropsNoDarkPageToItsWriting) {
+    Bitmap page(800, 1000, 8, 100, std::vector<BYTE>(800 * 1000, 38));
+    for (int line = 200; line < 700; line += 24)
+        for (int x = 100; x < 600; x++)
+            for (int y = line; y < line + 10 && x % 10 < 6; y++) page.Set(x, y, 250);
+    ZELK_IMG_PRM parameters = With([](ZELK_IMG_PRM& p) { p.crop = 1, p.blackLevel = 50; });
+    EXPECT_EQ(execute(&page.record, &parameters), 0);
+    EXPECT_EQ(page.record.dwWidth, 800u);
+    EXPECT_EQ(page.record.dwHeight, 1000u);
+}
+
+TEST(Mink, CropsToTheCornersThatItIsTold) {
+    Bitmap page(400, 400, 8, 100, std::vector<BYTE>(400 * 400, 240));
+    for (int i = 100; i < 300; i++)  // a printed frame
+        for (const int edge : {100, 299}) page.Set(i, edge, 100), page.Set(edge, i, 100);
+    ZELK_IMG_PRM parameters = With(
+        [](ZELK_IMG_PRM& p) { p.crop = 2, p.cropLftX = p.cropTopY = 100, p.cropRitX = p.cropBtmY = 299; });
+    EXPECT_EQ(execute(&page.record, &parameters), 0);
+    EXPECT_EQ(page.record.dwWidth, 200u);
+}
+
 TEST(Mink, RecognisesControlSheets) {
     const auto recognise =
         FindExport<decltype(ImgFltRecognizeControlSheet)>(mink, "ImgFltRecognizeControlSheet");

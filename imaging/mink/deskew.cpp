@@ -14,13 +14,13 @@ constexpr int largestSkew = 20;  // degrees; what is more crooked isn't a page t
 PaperSearch FindPaper(const Page& page, const ZELK_IMG_PRM& parameters) {
     if (parameters.maskSide == 0)
         if (const auto paper = FindOutlinedPaper(page)) return {.paper = paper};
-    Page search = FindDark(page, parameters.blackLevel, 2);
+    Page search = FindLight(page, parameters.blackLevel);
     const int strip = std::min(parameters.maskWidth / 2, search.width);
     for (int y = 0; y < search.height; y++) {
         if (parameters.maskSide == 1) search.Paint(y, 0, strip, Shade::Black);
         if (parameters.maskSide == 2) search.Paint(y, search.width - strip, search.width, Shade::Black);
     }
-    BlackenShortRuns(search);
+    if (parameters.maskSide) BlackenShortRuns(search);
     return {.image = std::move(search)};
 }
 

@@ -6,6 +6,7 @@
 #include "imaging/bits.h"
 #include "imaging/page_search.h"
 #include "imaging/row_bands.h"
+#include "imaging/written_grounds.h"
 
 namespace {
 
@@ -142,6 +143,17 @@ PagePoints FindPoints(const Page& page) {
     return points;
 }
 
+Page FindLight(const Page& page, BYTE blackLevel) {
+    Page found = FindDark(page, blackLevel, 2);
+    // In black and white nobody can tell a dark page from what lies behind it.
+    const bool isWritten = page.bits > 1 && !FindWrittenGrounds(found.AsRows(), found.dpiX).empty();
+    if (isWritten)
+        std::ranges::fill(found.Rows(0, found.height), BYTE{0});
+    else
+        BlackenShortRuns(found);
+    return found;
+}
+
 std::optional<TurnedArea> FindOutlinedPaper(const Page& page) {
     constexpr int luminanceFirst = 2;
     if (page.bits == 4) return FindOutlinedPaper(WithBytes(page));
@@ -155,12 +167,12 @@ PagePoints LocatePaper(const Page& page, const PaperSearch& search, BYTE blackLe
         const LONG right = bounds.right - 1, bottom = bounds.bottom - 1;
         return {{bounds.left, bounds.top}, {right, bottom}, {bounds.left, bottom}, {right, bounds.top}};
     }
-    if (!search.image) {
-        const int step = page.bits == 1 ? 1 : 2;
-        Page found = FindDark(page, blackLevel, step);
+    if (!search.image && page.bits == 1) {
+        const Page found = FindDark(page, blackLevel, 1);
         BlackenShortRuns(found);
-        return step == 1 ? FindPoints(found) : LocatePaper(page, {.image = std::move(found)}, blackLevel);
+        return FindPoints(found);
     }
+    if (!search.image) return LocatePaper(page, {.image = FindLight(page, blackLevel)}, blackLevel);
     PagePoints points = FindPoints(*search.image);
     for (POINT* point : {&points.top, &points.bottom, &points.left, &points.right}) {
         point->x *= 2;

@@ -31,6 +31,9 @@ struct PaperSearch {
     std::optional<Page> image{};        // else a 1-bit picture of half the page's size
 };
 
+// A 1-bit picture of half the page's size, in which paper is white, be it dark with light writing on it.
+Page FindLight(const Page& page, BYTE blackLevel);
+
 std::optional<TurnedArea> FindOutlinedPaper(const Page& page);
 
 // The points of the paper in `page`, from the search when there is one.

@@ -50,6 +50,7 @@ struct ScanPlan {
     bool removesBlankPages = false;
     bool looksForPencil = false;  // on pages in black and white, which come in grey for it
     bool crops = false, straightens = false, removesBorder = false;
+    bool isOfUnknownSize = false;
     bool keepsSize = false;  // of the page, while it is cropped
     bool hasMargin = false;
     bool comesAsJpeg = false;  // pages that are to be raw

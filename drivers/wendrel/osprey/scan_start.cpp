@@ -53,9 +53,9 @@ ScanPlan OspreyDriverC::MakePlan() {
                   .hasMargin = IsOn("Margin"),
                   .separators = static_cast<int>(GetTagLong("DetectJobSep"))};
     // Only cropping finds out where paper ends whose size nobody has told.
-    const bool isOfUnknownSize = IsOn("LengthControl") || (IsOn("DetectPageSize") && IsHandFed());
-    if (plan.straightens && isOfUnknownSize) plan.crops = true;
-    plan.keepsSize = plan.crops && IsOn("CropOption") && !isOfUnknownSize;
+    plan.isOfUnknownSize = IsOn("LengthControl") || (IsOn("DetectPageSize") && IsHandFed());
+    if (plan.straightens && plan.isOfUnknownSize) plan.crops = true;
+    plan.keepsSize = plan.crops && IsOn("CropOption") && !plan.isOfUnknownSize;
     const bool isCalendar = IsOn("DuplexType"), isSideways = plan.joinsSides && IsQuarterTurned(*this);
     plan.turnsBacks = isCalendar != isSideways;
     {
