@@ -3,6 +3,7 @@
 //     const HMODULE mink = LoadLibrary("mink.dll");
 //     auto* execute = FindExport<decltype(ZELK_ImgFlt_Execute)>(mink, "ZELK_ImgFlt_Execute");
 //     const int error = execute(&image, &parameters);
+//     const void* result = image.outBuffKind == 1 ? GlobalLock(image.hOutBuff) : image.pOrgImg;
 //
 // Calls keep no state and may run side by side.
 #pragma once
@@ -37,7 +38,7 @@ struct ZELK_IMG_INF {
     BYTE orderRGB = 0;  // 1: blue, green, red; 2: luminance and two colour differences; else red, green, blue
     BYTE inLineAlign = 32;  // bits
     BYTE outLineAlign = 32;
-    BYTE outBuffKind = 0;  // 1: the image is in the movable block hOutBuff, which the caller frees
+    BYTE outBuffKind = 0;  // out: 1 when the result is in the movable block hOutBuff, which the caller frees
     BYTE reserved = 0;
     HGLOBAL hOutBuff = 0;
     DWORD imgDpiX = 0;
@@ -107,7 +108,7 @@ struct ZELK_IMG_PRM {
     BYTE dth_level = 0;     // sensitivity of the dynamic threshold, 0 to 4
     BYTE dth_mode = 0;
     ZELK_SUB_PRM subAreas[3];
-    WORD noise_matrix = 0;  // largest speck to remove, in pixels; 0: off
+    WORD noise_matrix = 0;  // side of the largest speck to remove, in pixels; at 300 dpi 5 takes full stops, too; 0: off
     BYTE noise_kind = 0;    // 0: white specks, else black ones
     BYTE flip_H = 0;        // 1: mirror left to right
     BYTE flip_V = 0;
@@ -134,8 +135,11 @@ struct ZELK_IMG_PRM {
 };
 static_assert(sizeof(ZELK_IMG_PRM) == 1968);
 
-// Runs the filters that `parameters` ask for, and puts the result in the image's place. After an error the
-// image is as the filters before it left it.
+// Runs the filters that `parameters` ask for, and describes the result in `image`. Bitmaps (dataDIB 1) that have room for it
+// hold it; otherwise a page of another size, depth or angle comes in a block of its own, and pOrgImg isn't the result. After an
+// error the image is as the filters before it left it.
+// What doesn't suit the page is an error: whiteLevel and the threshold unless it is grey, invert in colour, noise_matrix unless
+// the result is black and white.
 int ZELK_ImgFlt_Execute(ZELK_IMG_INF* image, ZELK_IMG_PRM* parameters);
 
 struct ColorMatrix {
