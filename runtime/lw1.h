@@ -5,6 +5,7 @@
 // words (runtime/protocol.h) unless it says otherwise.
 #pragma once
 
+#include <functional>
 #include <string>
 
 #include "platform/types.h"
@@ -92,6 +93,8 @@ RUNTIME_API ResultWord QelRunEnd(HANDLE run);                                   
 
 RUNTIME_API ResultWord QelDrvGetScanName(HWND owner, char* name);  // 40; `name` holds MAX_PATH characters
 RUNTIME_API ResultWord QelDrvSelectScanner(HWND owner);  // 41: lets the user choose; 0 when one was chosen
+// Puts back what is selected now, if there is one: for a choice that comes to nothing.
+RUNTIME_API std::function<void()> SelectionAsItIs();
 
 // ---- Settings files (more in runtime/settings.h)
 

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cstring>
 #include <filesystem>
+#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
@@ -155,6 +156,15 @@ Scanner SelectedScanner() {
     return ScannerOf(ReadRegistryText(HKEY_CURRENT_USER, settingsKey, scannerValue).value_or(""));
 }
 
+bool KeepDriver(const std::string& driver) {
+    return WriteRegistryText(HKEY_CURRENT_USER, settingsKey, scannerValue, driver);
+}
+
+bool KeepModel(const Scanner& scanner) {
+    return WriteIniValues(scanner.driver.c_str(),
+                          {{"Model", scanner.model}, {"Connection", scanner.connection}}, driverSettings);
+}
+
 // A driver that has had another of its scanners looks for this one when it starts.
 bool Keep(const Selection& selection) {
     const auto& [driver, model, connection, isConnected] = selection.chosen;
@@ -162,10 +172,7 @@ bool Keep(const Selection& selection) {
     const Scanner before = ScannerOf(driver);
     const bool isOther =
         !EqualNoCase(before.model, model) || (!connection.empty() && before.connection != connection);
-    if (isOneOfSeveral && isOther &&
-        !WriteIniValues(driver.c_str(), {{"Model", model}, {"Connection", connection}}, driverSettings))
-        return false;
-    return WriteRegistryText(HKEY_CURRENT_USER, settingsKey, scannerValue, driver);
+    return !(isOneOfSeveral && isOther && !KeepModel(selection.chosen)) && KeepDriver(driver);
 }
 
 }  // namespace
@@ -175,6 +182,14 @@ ResultWord QelDrvGetScanName(HWND, char* name) {
     if (!name || scanner.empty()) return MakeResult(error::NoConfiguration, 0);
     CopyText(scanner, name, MAX_PATH);
     return 0;
+}
+
+std::function<void()> SelectionAsItIs() {
+    return [before = SelectedScanner()] {
+        if (before.driver.empty()) return;
+        if (!before.connection.empty()) KeepModel(before);
+        KeepDriver(before.driver);
+    };
 }
 
 ResultWord QelDrvSelectScanner(HWND owner) {

@@ -1,6 +1,7 @@
 // Who is active and who has the keyboard and the mouse.
 #include "platform/window/input.h"
 #include "platform/window/message_queue.h"
+#include "platform/window/screen.h"
 
 namespace {
 
@@ -74,8 +75,17 @@ HWND SetActiveWindow(HWND handle) {
     return before;
 }
 
+static thread_local HWND worksFor = 0;
+
+WorksFor::WorksFor(HWND window) : before_(std::exchange(worksFor, window)) {}
+
+WorksFor::~WorksFor() {
+    worksFor = before_;
+}
+
 HWND GetActiveWindow() {
-    return MessageQueue::Current().active;
+    const HWND active = MessageQueue::Current().active;
+    return active || !IsWindow(worksFor) ? active : worksFor;
 }
 
 BOOL SetForegroundWindow(HWND handle) {

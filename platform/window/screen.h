@@ -2,6 +2,8 @@
 
 #include <string>
 
+#include "platform/types.h"
+
 // Whether windows are seen. The display is that of DISPLAY or WAYLAND_DISPLAY, and it may refuse us, as a user's refuses
 // root. SCANNING_DISPLAY=off keeps windows in memory.
 bool HasScreen();
@@ -20,4 +22,17 @@ class NobodyThere {
     NobodyThere& operator=(const NobodyThere&) = delete;
 
     static bool Holds();
+};
+
+// While one lives, GetActiveWindow answers this window on a thread that has none of its own open: what is asked there belongs
+// to whoever the thread works for, and lies on top of his window.
+class WorksFor {
+  public:
+    explicit WorksFor(HWND window);
+    ~WorksFor();
+    WorksFor(const WorksFor&) = delete;
+    WorksFor& operator=(const WorksFor&) = delete;
+
+  private:
+    const HWND before_;
 };

@@ -686,6 +686,31 @@ TEST_F(Engine, ChangesToAnotherScannerOfTheSameModel) {
     WriteIniValues("testdriver", {{"Model", "TS-20"}, {"Connection", "SCSI 2"}}, "setscan.ini");
 }
 
+TEST_F(Engine, KeepsItsScannerWhenAnotherOneIsChosenThatIsNotThere) {
+    Application application("not there");
+    PutPaper("letter");
+    application.ScanToTheEnd();
+    EXPECT_EQ(application.pages.size(), 1u);
+    const HWND window = CreateWindow("STATIC", "Application", WS_POPUP | WS_VISIBLE, 0, 0, 9, 9, 0, 0, 0, nullptr);
+    SetActiveWindow(window);
+    user.onDialog([](HWND dialog) {
+        const HWND list = GetDlgItem(dialog, SCANNER_LIST);
+        const LRESULT line = SendMessage(list, LB_FINDSTRINGEXACT, static_cast<WPARAM>(-1),
+                                         reinterpret_cast<LPARAM>("TS-30"));
+        SendMessage(list, LB_SETCURSEL, static_cast<WPARAM>(line), 0);
+        ClickControl(GetDlgItem(dialog, IDOK));
+    });
+    user.onDialog([window](HWND question) {
+        EXPECT_EQ(GetWindow(question, GW_OWNER), window) << "it may hide behind the application";
+        ClickControl(GetDlgItem(question, IDCANCEL));
+    });
+    scanner->Unplug();
+    EXPECT_EQ(application.engine->ShowSetup(ChooseScanner), S_FALSE);
+    EXPECT_EQ(ReadIniText("testdriver", "Model", "", "setscan.ini"), "TS-20") << "other programs scan from it";
+    DestroyWindow(window);
+    ExpectTheNextScanToWork(application);
+}
+
 TEST_F(Engine, ClosesItsDialogsWhenTheProgramIsToEnd) {
     Application application("quit");
     user.onDialog([thread = GetCurrentThreadId()](HWND) { PostThreadMessage(thread, WM_QUIT, 7, 0); });

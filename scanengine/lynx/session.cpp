@@ -135,11 +135,18 @@ void CScanSession::ReadMicrTags() {
 }
 
 bool CScanSession::RunSetup(HWND owner, SetupKind kind, Paper& paper) {
+    const WorksFor application(owner);  // the driver may ask for its scanner
     if (kind == ChooseScanner) {
+        const auto putBack = SelectionAsItIs();
         const ResultWord result = QelDrvSelectScanner(owner);
         if (ErrorNumber(result) == error::Cancelled) return false;
         CheckResult(result, settingsFile);
-        SelectScanner(owner);
+        try {
+            SelectScanner(owner);
+        } catch (const ChoiceCancelled&) {
+            putBack();
+            throw;
+        }
         UseWhatFits(paper);
         return true;
     }
