@@ -118,4 +118,10 @@ int GetServiceState(const std::string& computer, const std::string& service) {
     return state;
 }
 
+bool IsServiceRunning(const std::string& service) {
+    constexpr int starting = 2, running = 4;
+    const int state = GetServiceState("", service);
+    return state == starting || state == running;
+}
+
 }  // namespace installer

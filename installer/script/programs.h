@@ -26,5 +26,6 @@ int RunAsUser(const UserProgram& program);
 
 bool IsProcessRunning(const std::string& name);                                // file name, any letter case
 int GetServiceState(const std::string& computer, const std::string& service);  // -1: there is none
+bool IsServiceRunning(const std::string& service);
 
 }  // namespace installer

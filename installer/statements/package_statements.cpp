@@ -55,6 +55,13 @@ static std::string RefuseVariable(const std::string& name) {
     return IsVariableName(name) ? "" : "\"" + name + "\" is no name for a variable of the environment.";
 }
 
+static std::string RefuseAction(const std::string& action) {
+    const bool isKnown = action == "start" || action == "stop" || action == "delete";
+    return isKnown || action.find('$') != action.npos
+               ? ""
+               : "Services can \"start\" and \"stop\", or \"delete\" takes them away, not \"" + action + "\".";
+}
+
 const Statements& PackageStatements() {
     constexpr const char* targetMissing =
         "A target folder must be specified for files that are being installed.\rThe value $TARGETDIR$ "
@@ -146,11 +153,14 @@ const Statements& PackageStatements() {
          .packageValues = {3},
          .packageRow = {"absent", "Install Assembly"}},
         {.name = "Control Service",
-         .does = leftOut,
-         .parameters = {normal("service"), normal("action")},
+         .does = "Starts or stops a service of systemd, or deletes it: \"start\", \"stop\", \"delete\". What is "
+                 "to stop does so before files change. When the product is removed, the service runs or doesn't "
+                 "run as before. Root's setup changes those of the computer, others their user's own; LASTERROR "
+                 "tells what couldn't be done.",
+         .parameters = {normal("service"), normal.Checked(RefuseAction)("action")},
          .run = HandToPackage,
          .packageValues = {1, 2},
-         .packageRow = {"absent", "Control Service"}},
+         .packageRow = {"control", "[1]", "[2]"}},
         {.name = "Create ODBC DSN",
          .does = leftOut,
          .parameters = {raw("data source")},
@@ -163,11 +173,12 @@ const Statements& PackageStatements() {
          .packageValues = {4},
          .packageRow = {"absent", "Install ODBC Driver"}},
         {.name = "Install Service",
-         .does = leftOut,
+         .does = "A program that runs in the background from now on: with the computer when root installs it, "
+                 "else while its user is logged on.",
          .parameters = service,
          .run = HandToPackage,
          .packageValues = {2, 4, 5, 6, 9, 10, 13, 14, 15},
-         .packageRow = {"absent", "Install Service"}},
+         .packageRow = {"service", "[1]", "[2]", "[3]", "[4]"}},
     };
     return rows;
 }

@@ -9,6 +9,7 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "platform/com/units.h"
 #include "platform/system/errors.h"
 #include "platform/system/files.h"
 #include "platform/system/machine.h"
@@ -19,29 +20,6 @@
 namespace {
 
 constexpr DWORD ERROR_SERVICE_NOT_ACTIVE = 1062;
-
-// Whose manager runs a job: the user's own, the machine's, or that of everybody who logs on.
-struct Manager {
-    const char* option;
-    std::string folder;
-    const char* target;        // with it start jobs that have no time of their own
-    bool isForOthers = false;  // and doesn't run now
-};
-
-bool IsForMachine() {
-    return geteuid() == 0 && !HasOwnRoot();
-}
-
-std::vector<Manager> Managers() {
-    if (!IsForMachine()) return {{"--user", HomeFolder() + "/.config/systemd/user/", "default.target"}};
-    return {{"--system", "/etc/systemd/system/", "multi-user.target"},
-            {"--global", "/etc/systemd/user/", "default.target", true}};
-}
-
-bool Control(const Manager& manager, const std::string& command) {
-    const std::string line = std::string("systemctl ") + manager.option + " " + command + " >/dev/null 2>&1";
-    return std::system(line.c_str()) == 0;
-}
 
 // Names don't regard letter case; units know few characters.
 std::string UnitOf(const std::string& name) {
@@ -55,27 +33,12 @@ std::string UnitOf(const std::string& name) {
     return unit;
 }
 
-bool WriteUnit(const Manager& manager, const std::string& unit, const std::string& text) {
+bool WriteUnit(const UnitManager& manager, const std::string& unit, const std::string& text) {
     const std::string file = manager.folder + unit;
     return WriteWholeFile(file, text) && chmod(file.c_str(), 0644) == 0;
 }
 
 // --- What stands in the units ---
-
-std::string Plain(const std::string& text) {
-    std::string plain;
-    for (const char c : text) plain.append(c == '%' ? 2 : 1, c);
-    return plain;
-}
-
-std::string Quoted(const std::string& word) {
-    std::string quoted = "\"";
-    for (const char c : Plain(word)) {
-        if (c == '"' || c == '\\') quoted += '\\';
-        quoted += c;
-    }
-    return quoted + "\"";
-}
 
 std::string ProgramOf(const TimedJob& job) {
     const std::string found = FindProgram(job.program);
@@ -93,20 +56,20 @@ bool IsForOthers(const TimedJob& job) {
     return !job.account.empty() && UserOf(job) != own;
 }
 
-std::string ServiceText(const TimedJob& job, const Manager& manager) {
-    const std::string user = IsForMachine() ? UserOf(job) : "";
-    std::string text = "[Unit]\nDescription=" + Plain(job.name) + "\n";
+std::string ServiceText(const TimedJob& job, const UnitManager& manager) {
+    const std::string user = AreForMachine() ? UserOf(job) : "";
+    std::string text = "[Unit]\nDescription=" + PlainInUnit(job.name) + "\n";
     if (job.flags & TASK_FLAG_INTERACTIVE) text += "After=" + std::string(manager.target) + "\n";
-    if (!user.empty() && manager.isForOthers) text += "ConditionUser=" + Plain(user) + "\n";
+    if (!user.empty() && manager.isForOthers) text += "ConditionUser=" + PlainInUnit(user) + "\n";
     text += "[Service]\n";
-    if (!user.empty() && !manager.isForOthers) text += "User=" + Plain(user) + "\n";
-    if (!job.folder.empty()) text += "WorkingDirectory=" + Plain(LinuxPath(job.folder)) + "\n";
-    if (HasOwnRoot()) text += "Environment=" + Quoted("SCANNING_ROOT=" + RootFolder()) + "\n";
+    if (!user.empty() && !manager.isForOthers) text += "User=" + PlainInUnit(user) + "\n";
+    if (!job.folder.empty()) text += "WorkingDirectory=" + PlainInUnit(LinuxPath(job.folder)) + "\n";
+    if (HasOwnRoot()) text += "Environment=" + QuotedInUnit("SCANNING_ROOT=" + RootFolder()) + "\n";
     if (job.flags & TASK_FLAG_RUN_IF_CONNECTED_TO_INTERNET)
         text += "ExecCondition=/bin/sh -c \"ip route show default | grep -q .\"\n";
-    text += "ExecStart=:" + Quoted(ProgramOf(job));  // ":" leaves every "$" alone
+    text += "ExecStart=:" + QuotedInUnit(ProgramOf(job));  // ":" leaves every "$" alone
     if (!job.parameters.empty())
-        for (const std::string& word : SplitCommandLine(job.parameters)) text += " " + Quoted(word);
+        for (const std::string& word : SplitCommandLine(job.parameters)) text += " " + QuotedInUnit(word);
     return text + "\n[Install]\nWantedBy=" + manager.target + "\n";
 }
 
@@ -141,11 +104,11 @@ bool CanBeTold(const TASK_TRIGGER& trigger) {
 
 HRESULT ScheduleJob(const TimedJob& job) {
     if (!std::ranges::all_of(job.triggers, CanBeTold) || !HasProgram(job)) return E_INVALIDARG;
-    if (!IsForMachine() && IsForOthers(job)) return HRESULT_FROM_WIN32(ERROR_ACCESS_DENIED);
+    if (!AreForMachine() && IsForOthers(job)) return HRESULT_FROM_WIN32(ERROR_ACCESS_DENIED);
     if (!job.account.empty() && !getpwnam(UserOf(job).c_str()))
         return HRESULT_FROM_WIN32(ERROR_LOGON_FAILURE);
     const bool isOff = job.flags & TASK_FLAG_DISABLED;
-    if (!isOff && !Control(Managers().front(), "show --property=Version"))
+    if (!isOff && !ControlUnits(UnitManagers().front(), "show --property=Version"))
         return HRESULT_FROM_WIN32(ERROR_SERVICE_NOT_ACTIVE);
     ForgetJob(job.name);
     if (isOff) return S_OK;
@@ -160,30 +123,30 @@ HRESULT ScheduleJob(const TimedJob& job) {
     }
     // Who shows windows needs the desktop of a user.
     const bool hasWindows = job.flags & TASK_FLAG_INTERACTIVE;
-    Manager manager = isAtLogOn || hasWindows ? Managers().back() : Managers().front();
+    UnitManager manager = isAtLogOn || hasWindows ? UnitManagers().back() : UnitManagers().front();
     if (hasWindows) manager.target = "graphical-session.target";
     const std::string unit = UnitOf(job.name);
     const std::string timer = "[Timer]\n" + times + "[Install]\nWantedBy=timers.target\n";
     const bool isKnown =
         WriteUnit(manager, unit + ".service", ServiceText(job, manager)) &&
         (times.empty() || WriteUnit(manager, unit + ".timer", timer)) &&
-        (manager.isForOthers || Control(manager, "daemon-reload")) &&
+        (manager.isForOthers || ControlUnits(manager, "daemon-reload")) &&
         (times.empty() ||
-         Control(manager, (manager.isForOthers ? "enable " : "enable --now ") + unit + ".timer")) &&
-        (!startsWithTarget || Control(manager, "enable " + unit + ".service"));
+         ControlUnits(manager, (manager.isForOthers ? "enable " : "enable --now ") + unit + ".timer")) &&
+        (!startsWithTarget || ControlUnits(manager, "enable " + unit + ".service"));
     if (isKnown) return S_OK;
     ForgetJob(job.name);
     return HRESULT_FROM_WIN32(ERROR_SERVICE_NOT_ACTIVE);
 }
 
 void ForgetJob(const std::string& name) {
-    for (const Manager& manager : Managers()) {
+    for (const UnitManager& manager : UnitManagers()) {
         for (const char* kind : {".timer", ".service"}) {
             const std::string unit = UnitOf(name) + kind, file = manager.folder + unit;
             if (GetFileAttributes(file.c_str()) == INVALID_FILE_ATTRIBUTES) continue;
-            Control(manager, "disable " + unit);
+            ControlUnits(manager, "disable " + unit);
             // A program that is running ends by itself.
-            if (!manager.isForOthers && unit.ends_with(".timer")) Control(manager, "stop " + unit);
+            if (!manager.isForOthers && unit.ends_with(".timer")) ControlUnits(manager, "stop " + unit);
             DeleteFile(file.c_str());
         }
     }

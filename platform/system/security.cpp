@@ -114,13 +114,16 @@ static std::string AskForState(const std::string& service) {
                std::string_view(":-_.@").find(static_cast<char>(c)) != std::string_view::npos;
     });
     if (!isName) return "";
-    const std::string command =
-        "systemctl show --property=LoadState,ActiveState -- '" + service + "' 2>/dev/null";
-    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> answer(popen(command.c_str(), "r"), pclose);
-    char loaded[40] = "", active[40] = "";
-    const bool isTold =
-        answer && std::fscanf(answer.get(), "LoadState=%39s ActiveState=%39s", loaded, active) == 2;
-    return isTold && std::string_view(loaded) == "loaded" ? active : "";
+    for (const std::string whose : {"--system", "--user"}) {
+        const std::string command = "systemctl " + whose + " show --property=LoadState,ActiveState -- '" +
+                                    service + "' 2>/dev/null";
+        const std::unique_ptr<std::FILE, int (*)(std::FILE*)> answer(popen(command.c_str(), "r"), pclose);
+        char loaded[40] = "", active[40] = "";
+        const bool isTold =
+            answer && std::fscanf(answer.get(), "LoadState=%39s ActiveState=%39s", loaded, active) == 2;
+        if (isTold && std::string_view(loaded) == "loaded") return active;
+    }
+    return "";
 }
 
 HANDLE OpenService(HANDLE manager, const char* name, DWORD) {

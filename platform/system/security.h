@@ -31,7 +31,7 @@ struct SERVICE_STATUS {
     DWORD dwCurrentState = 0;  // 1 stopped ... 4 running ... 7 paused
 };
 
-// Services are those of systemd. Only their state is told: starting them is their administrator's. On other computers the
+// Services are those of systemd, the computer's and the user's. Only their state is told. On other computers the
 // manager isn't reached.
 HANDLE OpenSCManager(const char* computer, const char* database, DWORD access);
 HANDLE OpenService(HANDLE manager, const char* name, DWORD access);

@@ -10,6 +10,7 @@
 #include "installer/script/texts.h"
 #include "installer/script/variables.h"
 #include "installer/setup/packages/desktop_files.h"
+#include "installer/setup/packages/services.h"
 #include "platform/system/paths.h"
 #include "platform/system/processes.h"
 #include "platform/system/shell.h"
@@ -67,6 +68,8 @@ class Chooser {
             {"ini", &Chooser::AddSetting},
             {"copy", &Chooser::AddCopy},
             {"delete", &Chooser::AddDeletion},
+            {"service", &Chooser::AddService},
+            {"control", &Chooser::AddControl},
             {"absent", &Chooser::AddAbsent},
             {"assembly", &Chooser::PassOver},
         };
@@ -247,6 +250,23 @@ class Chooser {
     void AddDeletion(const PackageRow& row) {
         if (IsTrueText(row[2])) contents_.deletions.push_back(Pattern(Value(row, 1)));
         if (IsTrueText(row[3])) contents_.leftovers.insert(Pattern(Value(row, 1)));
+    }
+
+    void AddService(const PackageRow& row) {
+        const std::string name = Value(row, 1), program = Value(row, 3);
+        if (!IsServiceName(name)) return contents_.absent.push_back("Install Service \"" + name + "\"");
+        if (!IsSafeForPrograms(program)) throw Failure(Message::OthersCanWrite, FolderOf(program));
+        AddText(Place(ServiceFolder(), name + ".service"),
+                ServiceText(OneLine(Value(row, 2)), program, OneLine(Value(row, 4))), false, false);
+    }
+
+    void AddControl(const PackageRow& row) {
+        const std::string name = Value(row, 1), action = ToLower(Value(row, 2));
+        const bool isKnown = action == "start" || action == "stop" || action == "delete";
+        if (!IsServiceName(name) || !isKnown)
+            return contents_.absent.push_back("Control Service \"" + name + "\", \"" + action + "\"");
+        contents_.controls.push_back({name, action});
+        if (action == "delete") contents_.deletions.push_back(Place(ServiceFolder(), name + ".service"));
     }
 
     void AddAbsent(const PackageRow& row) { contents_.absent.push_back(row[1]); }

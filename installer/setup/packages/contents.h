@@ -34,6 +34,10 @@ struct LocalFiles {  // that are on the machine already
     bool isMove = false;
 };
 
+struct ServiceControl {
+    std::string service, action;  // "start", "stop" or "delete"
+};
+
 struct Contents {
     bool isForAll = false;  // all users may read the files and start the programs
     std::map<std::string, ContentFile, LessNoCase> files;
@@ -41,6 +45,7 @@ struct Contents {
     std::map<RegistryPlace, RegistryData, ByPlace> values;
     std::map<IniPlace, std::string, ByPlace> iniValues;
     std::vector<LocalFiles> copies;
+    std::vector<ServiceControl> controls;
     Texts deletions;                              // patterns, for now
     std::set<std::string, LessNoCase> leftovers;  // patterns, for the product's removal
     std::map<std::string, std::string> texts;     // by digest: files that the package has no content for

@@ -5,11 +5,13 @@
 #include <cstdlib>
 
 #include "installer/script/files.h"
+#include "installer/script/programs.h"
 #include "installer/setup/media/archive.h"
 #include "installer/setup/packages/desktop_files.h"
 #include "installer/setup/packages/folder_lock.h"
 #include "installer/setup/packages/plan.h"
 #include "installer/setup/packages/run_messages.h"
+#include "installer/setup/packages/services.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 #include "platform/system/sync.h"
@@ -57,6 +59,8 @@ class Run {
             messages_.Tell(RunMessage::ActionData,
                            statement + ": left out, this computer has nothing for it");
         wanted_.isForAll = run_.allUsers;
+        for (const auto& [service, action] : wanted_.controls)
+            if (action != "delete") product_.services.try_emplace(service, IsServiceRunning(service));
         changes_ = PlanChanges(old_, product_, wanted_, sources_, run_.remove);
         for (const std::string& pattern : changes_.unsafe)
             messages_.Tell(RunMessage::ActionData, pattern + ": stays, for others can write there, too");
@@ -65,6 +69,8 @@ class Run {
         AskForForeignFiles();
         Change();
     }
+
+    const std::string& Problem() const { return problem_; }  // that didn't keep the run from its end
 
   private:
     std::string Code() const {
@@ -156,9 +162,14 @@ class Run {
     }
 
     void Change() {
+        ServiceChanges services(old_, product_, wanted_.controls, run_.remove, [&](const std::string& problem) {
+            messages_.Tell(RunMessage::Error, problem);
+            problem_ = problem;
+        });
         Transaction transaction(changes_);
         while (!WriteNewFiles(transaction)) {
         }
+        services.Stop();
         messages_.StartAction(run_.remove ? "Removing files and settings" : "Putting all in its place",
                               static_cast<std::int64_t>(changes_.files.size()));
         transaction.Apply([&](const std::string& path) { messages_.Step(path); });
@@ -166,7 +177,9 @@ class Run {
         std::set<std::string, LessNoCase> folders;
         for (const auto& [path, file] : changes_.files) folders.insert(FolderOf(path));
         RefreshDesktopLists(folders, old_.folders);
+        services.Start();
         transaction.Finish();
+        services.Finish();
     }
 
     // False: the user has made room, and wants to try again.
@@ -192,6 +205,7 @@ class Run {
     Contents wanted_;
     ContentSources sources_;
     Changes changes_;
+    std::string problem_;
 };
 
 std::string WithoutStop(std::string text) {
@@ -274,7 +288,9 @@ PackageOutcome SetupPackages::RunMsiInstall(const PackageRun& run, PackageError&
     error = {};
     try {
         const OnlyRun only;
-        Run(run, messages).Execute();
+        Run changes(run, messages);
+        changes.Execute();
+        error.text = changes.Problem();
     } catch (const RunCancelled&) {
         outcome = PackageOutcome::Cancelled;
     } catch (const DiskFull& fault) {  // the user knows

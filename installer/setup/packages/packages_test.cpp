@@ -77,10 +77,28 @@ void RegisterOtherForAllUsers() {
     WriteRegistryText(HKEY_LOCAL_MACHINE, "SOFTWARE\\Other", "Name", "of another program");
 }
 
+// Stands in for the machine's own: a file for each service that there is says whether it runs.
+constexpr const char* systemctl = R"(#!/bin/sh
+cd "${0%/*}"
+for service; do :; done
+case "$2" in
+show) [ $1 = --user ] && [ -f $service ] && echo LoadState=loaded ActiveState=$(cat $service) ;;
+start) [ -f $service ] && echo active > $service ;;
+stop) [ -f $service ] && echo inactive > $service ;;
+enable) touch $service ;;
+disable) rm $service ;;
+esac
+)";
+
 struct PackageTest : ::testing::Test {
     PackageTest() {
         fs::remove_all(RootFolder());
         setenv("HOME", RootFolder().c_str(), 1);
+        static const std::string path = getenv("PATH");
+        setenv("PATH", (tools + ":" + path).c_str(), 1);
+        WriteWholeFile(tools + "/systemctl", systemctl);
+        fs::permissions(tools + "/systemctl", fs::perms::owner_all);
+        WriteWholeFile(tools + "/Spooler", "active\n");
         WriteSource("engine.dll", "\177ELF engine one");
         WriteSource("settings.ini", "[a]\nb=1\n");
         WriteSource("extra.txt", std::string(300'000, 'x'));
@@ -136,6 +154,7 @@ struct PackageTest : ::testing::Test {
 
     int ProductState() { return packages.ProductState("{0F6A2C51-7B1D-4D53-9E63-5C1B0A7D1E11}"); }
 
+    const std::string tools = RootFolder() + "/tools";
     Payload payload;
     Messages messages;
     FakeWizard wizard;
@@ -187,6 +206,33 @@ TEST_F(PackageTest, InstallsAndRemovesWithoutATrace) {
     EXPECT_EQ(ProductState(), -1);
     EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
     EXPECT_THAT(boxes, IsEmpty());
+}
+
+TEST_F(PackageTest, ServicesStopComeAndGoWithTheProduct) {
+    const auto build = [&](const std::string& rows) {
+        Build("", ReplaceText(description, "Create Folder", rows + "\nCreate Folder"));
+    };
+    const std::string own = tools + "/probe";
+    build("Install Service | | probe | | Counts 100 % | $TARGETDIR$\\bin\\engine.dll | --in=$TARGETDIR$ \"a b\"");
+    before = Snapshot();
+    RefuseRegistryWrites(true);
+    EXPECT_EQ(Run(), "ERROR");
+    RefuseRegistryWrites(false);
+    EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
+    for (const char* run : {"new", "repaired"}) {
+        EXPECT_EQ(Run(), "COMPLETE") << run;
+        EXPECT_EQ(lastError, "");
+        EXPECT_EQ(Content(tools + "/Spooler") + Content(own), "inactive\nactive\n") << run;
+    }
+    EXPECT_THAT(Content(RootFolder() + "/.config/systemd/user/probe.service"),
+                HasSubstr("ExecStart=:\"" + LinuxPath(folder) + "/bin/engine.dll\" \"--in=" + LinuxPath(folder) +
+                          "/\" \"a b\"\n"));
+    EXPECT_EQ(Remove(), "COMPLETE") << lastError;
+    EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
+
+    build("Control Service | nowhere | start");
+    EXPECT_EQ(Run(), "COMPLETE");
+    EXPECT_EQ(lastError, "The service \"nowhere\" can't be started.");
 }
 
 TEST_F(PackageTest, AdvertisedProductsAreInstalledByTheirShortcuts) {
@@ -852,11 +898,9 @@ TEST_F(PackageTest, WaitsForTheAnswerBeforeItsEnd) {
 }
 
 TEST_F(PackageTest, NobodyIsAskedWhetherToCancelWhatStays) {
-    const std::string tools = RootFolder() + "/tools", tool = tools + "/update-desktop-database";
+    const std::string tool = tools + "/update-desktop-database";
     WriteWholeFile(tool, "#!/bin/sh\ntouch '" + tools + "/runs'\nsleep 0.2\n");
     fs::permissions(tool, fs::perms::owner_all);
-    const std::string path = getenv("PATH");
-    setenv("PATH", (tools + ":" + path).c_str(), 1);
     bool isAsked = true;
     std::jthread user([&](const std::stop_token& end) {
         while (!fs::exists(tools + "/runs") && !end.stop_requested()) std::this_thread::yield();
@@ -866,7 +910,6 @@ TEST_F(PackageTest, NobodyIsAskedWhetherToCancelWhatStays) {
     user.request_stop();
     user.join();
     EXPECT_FALSE(isAsked);
-    setenv("PATH", path.c_str(), 1);
 }
 
 TEST_F(PackageTest, ALogOutDoesntWaitForTheAnswer) {

@@ -14,7 +14,9 @@
 //     copy     3F0A1B35 [1] [2] move
 //     delete   3F0A1B36 [1]\old\*.* TRUE FALSE
 //     assembly 3F0A1B31 Name 1.0.0.0
-//     absent   3F0A1B33 "Install Service"
+//     service  3F0A1B37 [1] [2] [3] [4]
+//     control  3F0A1B38 [1] [2]
+//     absent   3F0A1B33 "Create ODBC DSN"
 //
 // The second column names the installation script's statement that switches the row on. [1], [2] ... are that
 // statement's values, [TARGETDIR] and others the run's properties. HKMU is HKEY_LOCAL_MACHINE for products of

@@ -1,0 +1,103 @@
+#include "installer/setup/packages/services.h"
+
+#include <algorithm>
+
+#include "installer/script/files.h"
+#include "installer/script/programs.h"
+#include "platform/com/units.h"
+#include "platform/system/processes.h"
+
+namespace installer {
+
+constexpr std::string_view unitEnd = ".service";
+
+bool IsServiceName(const std::string& name) {
+    return !name.empty() && name[0] != '-' && std::ranges::all_of(name, [](const char c) {
+        const bool isLetter = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9');
+        return isLetter || std::string_view(":-_.@").find(c) != std::string_view::npos;
+    });
+}
+
+static bool Control(const std::string& command) {
+    return ControlUnits(UnitManagers().front(), command);
+}
+
+std::string ServiceFolder() {
+    return UnitManagers().front().folder;
+}
+
+std::string ServiceText(const std::string& description, const std::string& program,
+                        const std::string& arguments) {
+    const std::string file = FolderOf(program).empty() ? FindProgram(program) : LinuxPath(program);
+    std::string text = "[Unit]\nDescription=" + PlainInUnit(description) + "\n[Service]\n";
+    if (HasOwnRoot()) text += "Environment=" + QuotedInUnit("SCANNING_ROOT=" + RootFolder()) + "\n";
+    text += "ExecStart=:" + QuotedInUnit(file);  // ":" leaves every "$" alone
+    for (const std::string& word : SplitCommandLine(arguments)) text += " " + QuotedInUnit(WordForPrograms(word));
+    return text + "\n[Install]\nWantedBy=" + UnitManagers().front().target + "\n";
+}
+
+static Texts ServicesAmong(const InstalledProduct& product) {
+    const std::string folder = SystemPath(ServiceFolder());
+    Texts services;
+    for (const auto& [path, file] : product.files)
+        if (EqualNoCase(FolderOf(path), folder) && path.ends_with(unitEnd))
+            services.push_back(FileNameWithoutExt(path));
+    return services;
+}
+
+ServiceChanges::ServiceChanges(const InstalledProduct& before, const InstalledProduct& after,
+                               const std::vector<ServiceControl>& controls, bool isRemoval, Tell tell)
+    : before_(before),
+      old_(ServicesAmong(before)),
+      new_(isRemoval ? Texts() : ServicesAmong(after)),
+      controls_(controls),
+      isRemoval_(isRemoval),
+      tell_(std::move(tell)) {}
+
+ServiceChanges::~ServiceChanges() {
+    if (undo_.empty()) return;
+    Control("daemon-reload");
+    for (auto command = undo_.rbegin(); command != undo_.rend(); ++command) Control(*command);
+}
+
+bool ServiceChanges::Do(const std::string& command, const std::string& service, const std::string& opposite) {
+    if (!Control(command + " " + service)) return false;
+    undo_.push_back(opposite + " " + service);
+    return true;
+}
+
+void ServiceChanges::StopOther(const std::string& service) {
+    if (IsServiceRunning(service) && !Do("stop", service, "start"))
+        tell_("The service \"" + service + "\" can't be stopped.");
+}
+void ServiceChanges::StartOther(const std::string& service) {
+    if (!IsServiceRunning(service) && !Do("start", service, "stop"))
+        tell_("The service \"" + service + "\" can't be started.");
+}
+
+void ServiceChanges::Stop() {
+    for (const std::string& service : old_) {
+        StopOther(service);
+        if (std::ranges::find(new_, service) == new_.end()) Do("disable", service, "enable");
+    }
+    for (const ServiceControl& control : controls_) {
+        if (control.action != "start") StopOther(control.service);
+        if (control.action == "delete") Do("disable", control.service, "enable");
+    }
+}
+
+void ServiceChanges::Start() {
+    if (!old_.empty() || !new_.empty() || !controls_.empty()) Control("daemon-reload");
+    for (const std::string& service : new_) {
+        const bool isOld = std::ranges::find(old_, service) != old_.end();
+        isOld ? Control("enable " + service) : Do("enable", service, "disable");
+        StartOther(service);
+    }
+    for (const ServiceControl& control : controls_)
+        if (control.action == "start") StartOther(control.service);
+    if (!isRemoval_) return;
+    for (const auto& [service, wasRunning] : before_.services)
+        if (GetServiceState("", service) >= 0) wasRunning ? StartOther(service) : StopOther(service);
+}
+
+}  // namespace installer
