@@ -84,17 +84,18 @@ void ChangeMasked(Page& page, PageControl& field, UINT code) {
     page.Raise(field.onChange, field);
     page.Raise(field.onKeyUp, field);
 }
-void FillField(Page&, PageControl& field) {  // which counts bytes
-    constexpr int longestCharacter = 4;
+// Rules can change these.
+void FillField(Page&, PageControl& field) {
+    constexpr int longestCharacter = 4;  // it counts bytes
+    const std::string secret = field.object.Text("PasswordChar");
+    const bool isSecret = !secret.empty() && secret[0] != '\0' && secret != "#0";
     Send(field, EM_SETLIMITTEXT, static_cast<WPARAM>(field.object.Number("MaxLength") * longestCharacter));
+    Send(field, EM_SETREADONLY, field.object.IsTrue("ReadOnly"));
+    Send(field, EM_SETPASSWORDCHAR, isSecret);
 }
 DWORD FieldStyle(const PageControl& field) {
     const std::string letters = field.object.Text("CharCase");
-    return (field.object.IsTrue("ReadOnly") ? ES_READONLY : 0) |
-           (field.object.properties.contains("PasswordChar") ? ES_PASSWORD : 0) |
-           (letters == "ecUpperCase"   ? ES_UPPERCASE
-            : letters == "ecLowerCase" ? ES_LOWERCASE
-                                       : 0);
+    return letters == "ecUpperCase" ? ES_UPPERCASE : letters == "ecLowerCase" ? ES_LOWERCASE : 0;
 }
 void ShowField(Page& page, PageControl& field, const std::string* value) {
     if (!value) return;
@@ -313,8 +314,8 @@ constexpr ControlKind kinds[] = {
     {Kind::StaticText,  Click,        nullptr,       ShowStatic,      StaticStyle},
     {Kind::Edit,        ChangeText,   FillField,     ShowField,       FieldStyle},
     {Kind::MaskEdit,    ChangeMasked, FillField,     ShowField,       FieldStyle},
-    {Kind::Memo,        ChangeText,   nullptr,       ShowMemo,        FieldStyle},
-    {Kind::RichText,    ChangeText,   nullptr,       ShowMemo,        FieldStyle},
+    {Kind::Memo,        ChangeText,   FillField,     ShowMemo,        FieldStyle},
+    {Kind::RichText,    ChangeText,   FillField,     ShowMemo,        FieldStyle},
     {Kind::Check,       Click,        FillBox,       ShowBox},
     {Kind::Radio,       Click,        FillBox,       ShowBox},
     {Kind::Button,      Click,        FillButton,    nullptr,         ButtonStyle},

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "installer/script/texts.h"
+#include "installer/setup/wizard/control_kinds.h"
 #include "installer/setup/wizard/folder_choice.h"
 #include "installer/setup/wizard/page.h"
 #include "platform/controls/common_controls.h"
@@ -81,6 +82,19 @@ constexpr LiveProperty liveProperties[] = {
     {"Folder", ReadPlace, ShowPlace},
 };
 
+// What rules may ask and answer with "True" and "False", and what holds when the page file doesn't say.
+constexpr struct {
+    std::string_view name;
+    bool usual;
+} questions[] = {{"Visible", true},  {"Enabled", true},   {"Default", false},
+                 {"Cancel", false},  {"ReadOnly", false}, {"WordWrap", false}};
+
+const auto* FindQuestion(std::string_view name) {
+    const auto* const found =
+        std::ranges::find_if(questions, [&](const auto& each) { return EqualNoCase(each.name, name); });
+    return found == std::end(questions) ? nullptr : found;
+}
+
 const LiveProperty* FindLive(const PageControl& control, std::string_view name) {
     const auto found =
         std::ranges::find_if(liveProperties, [&](const auto& each) { return EqualNoCase(each.name, name); });
@@ -92,9 +106,10 @@ const LiveProperty* FindLive(const PageControl& control, std::string_view name) 
 
 std::optional<std::string> Page::Property(const PageControl& control, std::string_view name) const {
     if (const LiveProperty* live = FindLive(control, name)) return live->read(control);
+    if (const auto* question = FindQuestion(name))
+        return control.object.IsTrue(name, question->usual) ? "True" : "False";
     const auto found = control.object.properties.find(name);
     if (found != control.object.properties.end()) return found->second;
-    if (EqualNoCase(name, "Visible") || EqualNoCase(name, "Enabled")) return "True";
     if (EqualNoCase(name, "Name")) return control.object.name;
     return std::nullopt;
 }
@@ -130,6 +145,8 @@ void Page::SetProperty(PageControl& control, const std::string& name, const std:
         SetWindowPos(control.window, 0, at.x, at.y, control.object.Number("Width", now.right - now.left),
                      control.object.Number("Height", now.bottom - now.top), SWP_NOZORDER | SWP_NOACTIVATE);
         SendMessage(control.window, WM_SETFONT, FontOf(control), TRUE);
+        if (control.type.kind >= Kind::Edit && control.type.kind <= Kind::RichText)
+            KindOf(control).fill(*this, control);
         InvalidateRect(control.window, nullptr, TRUE);
     }
 }

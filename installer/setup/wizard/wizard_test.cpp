@@ -437,12 +437,15 @@ end)",
          "IF (Accept.Checked = True)  THEN  Next.Enabled := True;\r\n"
          "IF (Accept.Checked <> True)  THEN  Next.Enabled := False;\r\n"
          "IF (Next.Enabled = True)  THEN  Copy.Text := Accept.Name;\r\n"
+         "IF (Copy.ReadOnly = False)  THEN  Next.Visible := false;\r\n"
+         "IF (Next.Visible = False)  THEN  Copy.ReadOnly := TRUE;\r\n"
          "no rule\r\n");
     wizard.ShowWizardDialog("0", false);
     EXPECT_FALSE(IsWindowEnabled(Control("Next")));
     ClickControl(Control("Accept"));
     EXPECT_TRUE(IsWindowEnabled(Control("Next")));
     EXPECT_EQ(WindowText(Control("Copy")), "Accept");
+    EXPECT_NE(GetWindowLong(Control("Copy"), GWL_STYLE) & ES_READONLY, 0);
     EXPECT_EQ(Value("LICENSE"), "TRUE");
     ClickControl(Control("Accept"));
     EXPECT_FALSE(IsWindowEnabled(Control("Next")));
