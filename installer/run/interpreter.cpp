@@ -104,13 +104,10 @@ int Interpreter::RunWizardLoop(int line) {
 
 // --- Statements ---
 
-// The command line may say "scanning" or "~/scanning", which later programs would look for elsewhere. Scripts find one form,
-// whoever has chosen the folder.
+// Later programs would look for "scanning" elsewhere. Scripts find one form, whoever has chosen the folder.
 static void NameTargetFolder(Engine& engine) {
     const std::string target = engine.variables.GetVariable("TARGETDIR");
-    const bool isSystemPath = IsWholePath(target) && !target.starts_with('/');
-    const std::string folder = AddBackslash(isSystemPath ? target : SystemPath(TypedPath(target)));
-    if (!target.empty()) engine.variables.SetVariable("TARGETDIR", folder, commandLineCaller);
+    if (!target.empty()) engine.variables.SetVariable("TARGETDIR", FolderNamed(target), commandLineCaller);
 }
 
 // What follows when a script, or somebody on a page, has changed variables.

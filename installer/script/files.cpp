@@ -41,6 +41,11 @@ bool IsWholePath(std::string_view path) {
     return path.find_first_of("\\/") == 0 || path.find(':') == 1;
 }
 
+std::string FolderNamed(const std::string& typed) {
+    const bool isSystemPath = typed.empty() || (IsWholePath(typed) && !typed.starts_with('/'));
+    return AddBackslash(isSystemPath ? typed : SystemPath(TypedPath(typed)));
+}
+
 std::string PathForPrograms(std::string_view path) {
     const std::string place = LinuxPath(path);
     return path.ends_with('\\') && !place.ends_with('/') ? place + "/" : place;
@@ -275,6 +280,7 @@ bool ReplaceFile(const std::string& source, const std::string& target) {
 }
 
 bool CopyFileIfChanged(const std::string& source, const std::string& target) {
+    if (!ForceFolder(FolderOf(target))) return false;
     const HeldPath held(LinuxPath(target), HeldPath::ItsName);
     if (FileExists(held.Place()) && GetFileSize64(source) == GetFileSize64(held.Place())) return true;
     return ReplaceFile(source, held.Place());

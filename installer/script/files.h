@@ -19,6 +19,8 @@ std::string RemoveBackslash(std::string_view path);
 std::string FileNameWithoutExt(std::string_view path);
 std::string FileExtNoDot(std::string_view path);
 bool IsWholePath(std::string_view path);             // else the current folder decides what it means
+// As scripts find it, with its closing backslash, what a command line calls "scanning" or "~/scanning"; "" stays "".
+std::string FolderNamed(const std::string& typed);
 bool IsLegalFileName(std::string_view path);         // of its last part only
 std::string PathForPrograms(std::string_view path);  // as others on this machine know it, with its last "/"
 bool IsPlainName(std::string_view text);             // one file or folder, whatever stands in front of it
@@ -69,7 +71,8 @@ bool RemoveFolderTree(const std::string& folder);
 Texts DeleteAllFiles(const std::string& mask, const WalkStep& step);
 void DeleteFileOnReboot(const std::string& path);
 bool ReplaceFile(const std::string& source, const std::string& target);  // copies over it, read-only or not
-bool CopyFileIfChanged(const std::string& source, const std::string& target);  // when the sizes differ
+// When the sizes differ; makes the folder.
+bool CopyFileIfChanged(const std::string& source, const std::string& target);
 // All files below `source`; the first failure ends it and leaves the rest in place.
 bool CopyFolderTree(const std::string& source, const std::string& target, bool move);
 

@@ -132,7 +132,7 @@ void SetClock(Engine& engine) {
     GetLocalTime(&now);
     const LCID locale = GetUserDefaultLCID();
     engine.variables.SetVariable("DATE", FormatDate(locale, now), "Initialization");
-    engine.variables.SetVariable("TIME", FormatTimeOfDay(locale, now), "Initialization");
+    engine.variables.SetVariable("TIME", FormatShortTime(locale, now), "Initialization");
 }
 
 void SetCachePlaces(Engine& engine) {

@@ -73,9 +73,10 @@ class Provider {
     }
 
     void KeepSelfExtractor() {
-        const std::string folder = AddBackslash(engine_.variables.GetVariable("COPYWEBLOCK"));
+        const std::string folder = FolderNamed(engine_.variables.GetVariable("COPYWEBLOCK"));
         const std::string& program = engine_.setup.selfExtractor;
-        if (!folder.empty() && !program.empty()) CopyFileIfChanged(program, folder + FileNameOf(program));
+        if (folder.empty() || program.empty() || CopyFileIfChanged(program, folder + FileNameOf(program))) return;
+        engine_.host.log.WriteTraceLog("      \"" + program + "\" can't be kept in \"" + folder + "\".");
     }
 
     // False: once more from the beginning.
@@ -85,7 +86,7 @@ class Provider {
         job.folder = engine_.dataFolder;
         job.addresses = engine_.webMedia.addresses;
         job.password = engine_.webMedia.password;
-        job.keepFolder = engine_.variables.GetVariable("COPYWEBLOCK");
+        job.keepFolder = FolderNamed(engine_.variables.GetVariable("COPYWEBLOCK"));
         job.failed = [this](const std::string& logged, const std::string& shown) {
             engine_.host.log.WriteTraceLog("      " + logged);
             reason_ = shown;

@@ -242,6 +242,12 @@ std::string FormatTimeOfDay(LCID locale, const SYSTEMTIME& time) {
     return FillPicture(LanguageOrEnglish(locale).timeOfDay, time);
 }
 
+std::string FormatShortTime(LCID locale, const SYSTEMTIME& time) {
+    std::string picture = LanguageOrEnglish(locale).timeOfDay;
+    if (const std::size_t at = picture.find("ss"); at != picture.npos) picture.erase(at - 1, 3);  // and the sign before
+    return FillPicture(picture, time);
+}
+
 std::string FormatTime(LCID locale, const char* format, const SYSTEMTIME& time) {
     const Names& names = LanguageOrEnglish(locale).names;
     const char* const day = names.days[time.wDayOfWeek % 7];

@@ -32,6 +32,7 @@ int GetLocaleInfo(LCID locale, DWORD item, char* buffer, int size);
 // Dates and times in a language, after the pictures that LOCALE_SSHORTDATE and LOCALE_STIMEFORMAT give.
 std::string FormatDate(LCID locale, const SYSTEMTIME& time);
 std::string FormatTimeOfDay(LCID locale, const SYSTEMTIME& time);
+std::string FormatShortTime(LCID locale, const SYSTEMTIME& time);  // without seconds
 
 // strftime with the names of days and months in a language, leaving the process's own locale alone.
 std::string FormatTime(LCID locale, const char* format, const SYSTEMTIME& time);

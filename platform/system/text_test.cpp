@@ -67,6 +67,7 @@ TEST(Locale, WritesDatesInItsLanguage) {
     const SYSTEMTIME time = {
         .wYear = 2003, .wMonth = 3, .wDayOfWeek = 1, .wDay = 3, .wHour = 15, .wMinute = 4};
     EXPECT_EQ(FormatDate(1033, time) + " " + FormatTimeOfDay(1033, time), "3/3/2003 3:04:00 PM");
+    EXPECT_EQ(FormatShortTime(1033, time) + " " + FormatShortTime(1031, time), "3:04 PM 15:04");
     EXPECT_EQ(FormatTime(1031, "%A, %d. %B %I%p", time), "Montag, 03. März 03PM");
     setenv("SCANNING_LANGUAGE", "de_AT.UTF-8", 1);
     EXPECT_EQ(GetUserDefaultLangID(), 0x0C07);

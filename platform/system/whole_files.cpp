@@ -118,9 +118,10 @@ std::string FollowLinks(const std::string& path) {
     return error || HeldPath::IsHeld(path) || IsLinkOfOther(path) ? path : target.string();
 }
 
-bool CopyBytes(int source, int target) {
+bool CopyBytes(int source, int target, const std::function<bool()>& goesOn) {
     std::vector<std::byte> buffer(1 << 20);
     for (;;) {
+        if (goesOn && !goesOn()) return errno = ECANCELED, false;
         const ssize_t count = read(source, buffer.data(), buffer.size());
         if (count == 0) return true;
         if (count < 0 && errno == EINTR) continue;
@@ -192,6 +193,11 @@ bool WriteWholeFile(std::string_view path, std::string_view content) {
 }
 
 BOOL CopyFile(const char* source, const char* target, BOOL failIfExists) {
+    return CopyFileWhile({}, source, target, failIfExists);
+}
+
+BOOL CopyFileWhile(const std::function<bool()>& goesOn, const char* source, const char* target,
+                   BOOL failIfExists) {
     if (!source || !target) return Fail(ERROR_INVALID_PARAMETER);
     struct stat status = {};
     const Descriptor from = OpenToRead(source, status);
@@ -206,7 +212,7 @@ BOOL CopyFile(const char* source, const char* target, BOOL failIfExists) {
     }
     Replacement file = Replace(path);
     const timespec times[] = {status.st_atim, status.st_mtim};
-    const bool copied = file.file >= 0 && CopyBytes(from, file.file) &&
+    const bool copied = file.file >= 0 && CopyBytes(from, file.file, goesOn) &&
                         fchmod(file.file, RightsOfCopy(status.st_mode, file.file)) == 0 &&
                         futimens(file.file, times) == 0 && file.Commit(!failIfExists);
     if (copied) return TRUE;

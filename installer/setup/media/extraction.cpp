@@ -265,8 +265,9 @@ ExtractResult SetupMedia::ExtractWebMedia(const WebMediaJob& job, std::stop_toke
         if (job.failed) job.failed("\"" + FileNameOf(job.archive) + "\": " + error, InUsersWords(error));
         return error == archiveNotReadable ? ExtractResult::WrongPassword : ExtractResult::Failed;
     }
-    if (!job.keepFolder.empty())
-        CopyFileIfChanged(job.archive, AddBackslash(job.keepFolder) + FileNameOf(job.archive));
+    if (const std::string& keep = job.keepFolder;
+        !keep.empty() && !CopyFileIfChanged(job.archive, AddBackslash(keep) + FileNameOf(job.archive)) && job.failed)
+        job.failed("\"" + job.archive + "\" can't be kept in \"" + keep + "\".", "");
     if (!job.isLocal) DeleteFile(job.archive.c_str());
     return ExtractResult::Done;
 }
@@ -313,7 +314,8 @@ bool SetupMedia::CopyMedia(const std::string& source, const std::string& folder,
         const int percent = PercentOf(done++, static_cast<std::int64_t>(files.size()));
         if (!ShowFile("", FileNameOf(file), percent, stop)) return false;
         ForceFolder(FolderOf(copy));
-        if (!FileExists(copy) && !CopyFile(file.c_str(), copy.c_str(), TRUE)) return false;
+        const auto goesOn = [&] { return !stop.stop_requested(); };
+        if (!FileExists(copy) && !CopyFileWhile(goesOn, file.c_str(), copy.c_str(), TRUE)) return false;
     }
     return true;
 }
