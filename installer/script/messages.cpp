@@ -1,8 +1,12 @@
 #include "installer/script/messages.h"
 
+#include <sys/stat.h>
+
 #include <algorithm>
 #include <cstdlib>
+#include <filesystem>
 
+#include "installer/script/files.h"
 #include "installer/script/texts.h"
 #include "platform/system/errors.h"
 #include "platform/system/locale.h"
@@ -160,6 +164,12 @@ constexpr MessageRow english[] = {
     {146, "Please restart your computer to complete the installation."},
     {147, "Please restart your computer. The installation continues when you log in again."},
     {148, "Please restart your computer, and then run the setup again to continue."},
+    {149,
+     "The disk has too little room: %1 are missing. Please leave out some components, or choose another folder. Do "
+     "you want to go on all the same?"},
+    {150,
+     "Others can write to \"%1\", and could change the programs there, which root would run. Please choose another "
+     "folder, or close this one with \"chmod go-w\" and try again."},
 };
 
 struct Language {
@@ -224,6 +234,16 @@ Failure::Failure(Message sentence, const std::string& name, DWORD reason)
       sentence(sentence),
       name(ShownName(name)),
       reason(reason) {}
+
+Failure UnsafeFolder(const std::string& folder) {
+    std::filesystem::path place = LinuxPath(NearestThere(folder));
+    struct stat status {};
+    while (place.has_relative_path() && stat(place.c_str(), &status) == 0 && status.st_uid == 0) {
+        if (status.st_mode & (S_IWGRP | S_IWOTH)) return Failure(Message::FolderIsOpen, place);
+        place = place.parent_path();
+    }
+    return Failure(Message::OthersCanWrite, folder);
+}
 
 Messages::Messages() : texts_(std::rbegin(english)->line + 1) {
     for (const MessageRow& row : english) texts_[row.line] = row.text;

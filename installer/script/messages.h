@@ -79,6 +79,8 @@ enum class Message {
     RestartToComplete = 146,
     RestartToGoOn = 147,
     RestartAndRunAgain = 148,
+    TooLittleRoom = 149,
+    FolderIsOpen = 150,
 };
 
 // Something went wrong that the user is told in their language. what() is English, for the log.
@@ -90,6 +92,9 @@ struct Failure : std::runtime_error {
     std::string name;
     DWORD reason;
 };
+
+// Why root installs no programs in a folder where others can write, there or not.
+Failure UnsafeFolder(const std::string& folder);
 
 class Messages {
   public:

@@ -390,6 +390,9 @@ TEST(Files, NeverTakeThePlaceOfPipesAndDevices) {
     EXPECT_FALSE(FileLock(lockedPipe).Write("x"));
     EXPECT_FALSE(CopyFile(pipe.c_str(), "C:\\copy", FALSE));  // and nobody waits for them
     EXPECT_FALSE(ReadWholeFile(pipe));
+    std::ofstream(LinuxPath("C:\\endless")) << "";
+    fs::resize_file(LinuxPath("C:\\endless"), std::uintmax_t{1} << 42);  // takes no room on the disk
+    EXPECT_FALSE(ReadWholeFile("C:\\endless"));
     for (const std::string& path : {pipe, lockedPipe}) EXPECT_TRUE(std::filesystem::is_fifo(path));
 }
 

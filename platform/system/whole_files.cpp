@@ -167,10 +167,17 @@ Stream OpenNewStream(std::string& name, const std::function<std::string()>& next
     return StreamOf(MakeNew(name, nextName), "w+b");
 }
 
+// Anybody can make a file that is larger than all memory.
+static bool HasRoomFor(off_t size) {
+    static const off_t memory = sysconf(_SC_PHYS_PAGES) * sysconf(_SC_PAGESIZE);
+    return size <= memory / 2;
+}
+
 std::optional<std::string> ReadWholeFile(std::string_view path) {
     struct stat status = {};
     const Descriptor file = OpenToRead(path, status);
     if (file < 0) return FailWithErrno(errno), std::nullopt;
+    if (!HasRoomFor(status.st_size)) return FailWithErrno(ENOMEM), std::nullopt;
     std::string content(static_cast<std::size_t>(status.st_size), '\0');
     std::size_t length = 0;
     for (;;) {

@@ -255,7 +255,7 @@ class Chooser {
     void AddService(const PackageRow& row) {
         const std::string name = Value(row, 1), program = Value(row, 3);
         if (!IsServiceName(name)) return contents_.absent.push_back("Install Service \"" + name + "\"");
-        if (!IsSafeForPrograms(program)) throw Failure(Message::OthersCanWrite, FolderOf(program));
+        if (!IsSafeForPrograms(program)) throw UnsafeFolder(FolderOf(program));
         AddText(Place(ServiceFolder(), name + ".service"),
                 ServiceText(OneLine(Value(row, 2)), program, OneLine(Value(row, 4))), false, false);
     }

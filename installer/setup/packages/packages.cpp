@@ -140,7 +140,7 @@ class Run {
         for (const auto& [path, file] : wanted_.files)
             if (file.isProgram && !wanted_.texts.contains(file.digest)) folders.insert(FolderOf(path));
         for (const std::string& folder : folders)
-            if (!IsSafeForPrograms(folder)) throw Failure(Message::OthersCanWrite, folder);
+            if (!IsSafeForPrograms(folder)) throw UnsafeFolder(folder);
     }
 
     void TellWhatOthersLack() const {

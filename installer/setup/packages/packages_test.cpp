@@ -519,7 +519,7 @@ TEST_F(PackageTest, RootInstallsNothingWhereOthersCanWrite) {
     chmod(LinuxPath("C:\\Apps\\open").c_str(), 0777);
     before = Snapshot();
     EXPECT_EQ(Run({{"TARGETDIR", "C:\\Apps\\open\\deep\\Probe"}}), "ERROR");
-    EXPECT_THAT(lastError, HasSubstr("only root can write"));
+    EXPECT_THAT(lastError, HasSubstr("chmod go-w"));
     EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
 
     ASSERT_EQ(Run(), "COMPLETE") << lastError;

@@ -87,6 +87,8 @@ class Page {
     bool IsFolderField(const PageControl& control) const;
     void WriteFolder(const PageControl& field, const std::string& typed);
     bool AcceptsFolders();  // else the user has been told why not
+    bool AcceptsSpace();    // or the user has said so
+    std::int64_t SpaceNeeded() const;
     void SetBrowsedFolder(const std::string& folder);
     void SetCustomDirectory(const std::string& folder, const std::string& variable);
     void ShowStaticTexts();

@@ -123,7 +123,7 @@ void Page::ShowStaticTexts() {
     const auto size = [&](std::int64_t bytes) { return FormatByteSize(engine.messages, bytes); };
     const std::string target = engine.variables.GetVariable("TARGETDIR");
     const std::int64_t free = DiskFreeSpaceOfPath(target);
-    const std::int64_t needed = components.RequiredSpace() + KeptSetup(engine).Size();
+    const std::int64_t needed = SpaceNeeded();
     for (PageControl& control : controls_) {
         if (control.type.kind != Kind::StaticText) continue;
         std::string text;
@@ -190,7 +190,7 @@ std::string Page::WhyNotThere(const std::string& folder) const {
     if (!FolderExists(there)) return tell(Message::FileInTheWay, there);
     if (access(LinuxPath(there).c_str(), W_OK | X_OK) != 0)
         return tell(Message::CannotMakeFolder, folder, ErrorFromErrno(errno));
-    return IsSafeForPrograms(there) ? "" : tell(Message::OthersCanWrite, folder);
+    return IsSafeForPrograms(there) ? "" : engine.messages.TextOf(UnsafeFolder(folder));
 }
 
 bool Page::AcceptsFolders() {
@@ -204,6 +204,25 @@ bool Page::AcceptsFolders() {
         return false;
     }
     return true;
+}
+
+std::int64_t Page::SpaceNeeded() const {
+    return engine.components.RequiredSpace() + KeptSetup(engine).Size();
+}
+
+// Asked where the user sees what there is and can choose something else.
+bool Page::AcceptsSpace() {
+    const std::int64_t free = DiskFreeSpaceOfPath(engine.variables.GetVariable("TARGETDIR"));
+    const std::int64_t missing = SpaceNeeded() - free;
+    const bool isTold = std::ranges::any_of(controls_, [](const PageControl& control) {
+        return control.type.kind == Kind::StaticText &&
+               (control.Tag() == ComponentSize || control.Tag() == SpaceFree);
+    });
+    if (!isTold || free < 0 || missing <= 0) return true;
+    const std::string question =
+        engine.messages.Sentence(Message::TooLittleRoom, FormatByteSize(engine.messages, missing), 0);
+    return engine.host.wizard.ShowMessage(engine.WizardCaption(), question,
+                                          MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) == IDYES;
 }
 
 void Page::RememberDefaultFolder() {

@@ -35,7 +35,7 @@ void Click(Page& page, PageControl& control) {
     const std::string& name = control.object.name;
     switch (control.Tag()) {
         case Next:
-            if (page.AcceptsFolders()) page.Answer(PageNext);
+            if (page.AcceptsFolders() && page.AcceptsSpace()) page.Answer(PageNext);
             return;
         case Back: return page.Answer(PageBack);
         case Cancel: return page.Cancel(control);

@@ -421,6 +421,25 @@ TEST_F(WizardTest, GoesOnOnlyWithAFolderThatCanBeMade) {
     EXPECT_EQ(Value("TARGETDIR"), "C:\\new\\scanning");
 }
 
+TEST_F(WizardTest, AsksWhetherToGoOnWithTooLittleRoom) {
+    Load(
+        "object Page: TForm\n object Free: TStaticText\n Tag = 5\n end\n"
+        " object Next: TButton\n Top = 30\n Tag = 1\n end\nend");
+    engine.variables.SetVariable("TARGETDIR", "C:\\Probe", "Test");
+    engine.components.DefineComponent("Maps", "", true);
+    engine.components.SetComponentSize("Maps", std::int64_t{1} << 60);
+    Texts asked;
+    user.onMessage([&](const ShownMessage& message) {
+        asked.push_back(message.text);
+        return asked.size() == 1 ? IDNO : IDYES;
+    });
+    user.onDialog([&](HWND) {
+        for (int click = 0; click < 2; ++click) ClickControl(Control("Next"));
+    });
+    EXPECT_EQ(wizard.ShowWizardDialog("0", true).result, PageNext);
+    EXPECT_EQ(asked.size(), 2u);
+}
+
 TEST_F(WizardTest, FollowsThePagesRules) {
     Load(R"(object Page: TForm
   object Accept: TRzCheckBox
