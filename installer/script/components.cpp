@@ -35,7 +35,8 @@ int Components::IndexOfComponent(std::string_view name) const {
 
 std::string Components::NameOf(const std::string& nameOrTitle) const {
     const auto& all = lists_.components;
-    const auto found = std::ranges::find_if(all, [&](auto& each) { return EqualNoCase(each.title, nameOrTitle); });
+    const auto found =
+        std::ranges::find_if(all, [&](auto& each) { return EqualNoCase(each.title, nameOrTitle); });
     return IndexOfComponent(nameOrTitle) >= 0 || found == all.end() ? nameOrTitle : found->name;
 }
 

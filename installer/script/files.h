@@ -18,7 +18,7 @@ std::string AddBackslash(std::string_view path);  // an empty text stays empty
 std::string RemoveBackslash(std::string_view path);
 std::string FileNameWithoutExt(std::string_view path);
 std::string FileExtNoDot(std::string_view path);
-bool IsWholePath(std::string_view path);             // else the current folder decides what it means
+bool IsWholePath(std::string_view path);  // else the current folder decides what it means
 // As scripts find it, with its closing backslash, what a command line calls "scanning" or "~/scanning"; "" stays "".
 std::string FolderNamed(const std::string& typed);
 bool IsLegalFileName(std::string_view path);         // of its last part only
@@ -62,7 +62,7 @@ struct OthersUse {
     bool cantWrite = false;
 };
 bool ForceFolder(const std::string& folder, OthersUse others = {});  // with all missing parents
-void SetOthersUse(int file, OthersUse others);  // by its number: open
+void SetOthersUse(int file, OthersUse others);                       // by its number: open
 // Read-only files too; what can't be deleted stays.
 void DeleteFolderContents(const std::string& folder, bool recurse);
 bool RemoveFolderTree(const std::string& folder);

@@ -165,10 +165,12 @@ constexpr MessageRow english[] = {
     {147, "Please restart your computer. The installation continues when you log in again."},
     {148, "Please restart your computer, and then run the setup again to continue."},
     {149,
-     "The disk has too little room: %1 are missing. Please leave out some components, or choose another folder. Do "
+     "The disk has too little room: %1 are missing. Please leave out some components, or choose another "
+     "folder. Do "
      "you want to go on all the same?"},
     {150,
-     "Others can write to \"%1\", and could change the programs there, which root would run. Please choose another "
+     "Others can write to \"%1\", and could change the programs there, which root would run. Please choose "
+     "another "
      "folder, or close this one with \"chmod go-w\" and try again."},
 };
 

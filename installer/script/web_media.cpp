@@ -75,7 +75,8 @@ class Provider {
     void KeepSelfExtractor() {
         const std::string folder = FolderNamed(engine_.variables.GetVariable("COPYWEBLOCK"));
         const std::string& program = engine_.setup.selfExtractor;
-        if (folder.empty() || program.empty() || CopyFileIfChanged(program, folder + FileNameOf(program))) return;
+        if (folder.empty() || program.empty() || CopyFileIfChanged(program, folder + FileNameOf(program)))
+            return;
         engine_.host.log.WriteTraceLog("      \"" + program + "\" can't be kept in \"" + folder + "\".");
     }
 

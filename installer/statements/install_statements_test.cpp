@@ -516,7 +516,10 @@ TEST(InstallStatements, AFolderIsOpenedWithWhatIsInIt) {
 
 TEST(InstallStatements, RootStartsProgramsForOthers) {
     if (geteuid() != 0) GTEST_SKIP() << "only root can";
-    const char* const asks = "-c \"test $(id -un) = nobody -a $HOME = ~nobody && exit 7\"";
+    const char* const asks =
+        "-c \"test $(id -un) = nobody -a $HOME = ~nobody -a ! -e /proc/self/fd/77 && exit ${SECRET-7}\"";
+    setenv("SECRET", "1", 1);
+    const int open = dup2(STDIN_FILENO, 77);
     namespace fs = std::filesystem;
     const fs::path folder = fs::temp_directory_path() / ("shell=" + std::to_string(getpid()));
     fs::create_directory(folder);
@@ -526,6 +529,8 @@ TEST(InstallStatements, RootStartsProgramsForOthers) {
         run.Execute({{"Run Program As", {shell, "", asks, "1", "nobody", "", "", "CODE", "TRUE"}}});
         EXPECT_EQ(run.Value("CODE"), "7") << run.Log();
     }
+    close(open);
+    unsetenv("SECRET");
     fs::remove_all(folder);
 }
 

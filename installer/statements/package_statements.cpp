@@ -59,7 +59,8 @@ static std::string RefuseAction(const std::string& action) {
     const bool isKnown = action == "start" || action == "stop" || action == "delete";
     return isKnown || action.find('$') != action.npos
                ? ""
-               : "Services can \"start\" and \"stop\", or \"delete\" takes them away, not \"" + action + "\".";
+               : "Services can \"start\" and \"stop\", or \"delete\" takes them away, not \"" + action +
+                     "\".";
 }
 
 const Statements& PackageStatements() {
@@ -153,10 +154,11 @@ const Statements& PackageStatements() {
          .packageValues = {3},
          .packageRow = {"absent", "Install Assembly"}},
         {.name = "Control Service",
-         .does = "Starts or stops a service of systemd, or deletes it: \"start\", \"stop\", \"delete\". What is "
-                 "to stop does so before files change. When the product is removed, the service runs or doesn't "
-                 "run as before. Root's setup changes those of the computer, others their user's own; LASTERROR "
-                 "tells what couldn't be done.",
+         .does =
+             "Starts or stops a service of systemd, or deletes it: \"start\", \"stop\", \"delete\". What is "
+             "to stop does so before files change. When the product is removed, the service runs or doesn't "
+             "run as before. Root's setup changes those of the computer, others their user's own; LASTERROR "
+             "tells what couldn't be done.",
          .parameters = {normal("service"), normal.Checked(RefuseAction)("action")},
          .run = HandToPackage,
          .packageValues = {1, 2},
@@ -173,8 +175,9 @@ const Statements& PackageStatements() {
          .packageValues = {4},
          .packageRow = {"absent", "Install ODBC Driver"}},
         {.name = "Install Service",
-         .does = "A program that runs in the background from now on: with the computer when root installs it, "
-                 "else while its user is logged on.",
+         .does =
+             "A program that runs in the background from now on: with the computer when root installs it, "
+             "else while its user is logged on.",
          .parameters = service,
          .run = HandToPackage,
          .packageValues = {2, 4, 5, 6, 9, 10, 13, 14, 15},

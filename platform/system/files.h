@@ -69,7 +69,8 @@ BOOL CancelIo(HANDLE file);
 
 BOOL CopyFile(const char* source, const char* target, BOOL failIfExists);
 // The same, for as long as `goesOn` says at every part: a large file takes its time.
-BOOL CopyFileWhile(const std::function<bool()>& goesOn, const char* source, const char* target, BOOL failIfExists);
+BOOL CopyFileWhile(const std::function<bool()>& goesOn, const char* source, const char* target,
+                   BOOL failIfExists);
 // Refuses an existing target; works across file systems for files.
 BOOL MoveFile(const char* source, const char* target);
 

@@ -35,7 +35,8 @@ extern "C" int flock(int file, int operation) noexcept {
     if (isOnNetworkDisk && isReader) return errno = EBADF, -1;
     return static_cast<int>(syscall(SYS_flock, file, operation));
 }
-extern "C" int renameat2(int folder, const char* from, int newFolder, const char* to, unsigned flags) noexcept {
+extern "C" int renameat2(int folder, const char* from, int newFolder, const char* to,
+                         unsigned flags) noexcept {
     if (isOnNetworkDisk && flags != 0) return errno = EINVAL, -1;
     return static_cast<int>(syscall(SYS_renameat2, folder, from, newFolder, to, flags));
 }

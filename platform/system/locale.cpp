@@ -244,7 +244,8 @@ std::string FormatTimeOfDay(LCID locale, const SYSTEMTIME& time) {
 
 std::string FormatShortTime(LCID locale, const SYSTEMTIME& time) {
     std::string picture = LanguageOrEnglish(locale).timeOfDay;
-    if (const std::size_t at = picture.find("ss"); at != picture.npos) picture.erase(at - 1, 3);  // and the sign before
+    if (const std::size_t at = picture.find("ss"); at != picture.npos)
+        picture.erase(at - 1, 3);  // and the sign before
     return FillPicture(picture, time);
 }
 

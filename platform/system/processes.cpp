@@ -175,12 +175,15 @@ BOOL CreateProcess(const char* program, const char* commandLine, const SECURITY_
     if (file.empty()) return Fail(ERROR_FILE_NOT_FOUND);
 
     Descriptor exitFile(memfd_create("exit", MFD_CLOEXEC));
+    const bool isAlone = flags & CREATE_WITHOUT_FILES;
+    const int kept = isAlone ? STDERR_FILENO + 1 : exitFile;
     std::vector<std::string> variables = ReadEnvironment(environment);
-    variables.push_back(std::string(exitCodeVariable) + "=" + std::to_string(exitFile));
+    variables.push_back(std::string(exitCodeVariable) + "=" + std::to_string(kept));
 
     posix_spawn_file_actions_t actions;
     posix_spawn_file_actions_init(&actions);
-    posix_spawn_file_actions_adddup2(&actions, exitFile, exitFile);  // which lets the new program keep it
+    posix_spawn_file_actions_adddup2(&actions, exitFile, kept);  // which lets the new program keep it
+    if (isAlone) posix_spawn_file_actions_addclosefrom_np(&actions, kept + 1);
     if (folder) posix_spawn_file_actions_addchdir_np(&actions, LinuxPath(folder).c_str());
     posix_spawnattr_t attributes;
     posix_spawnattr_init(&attributes);

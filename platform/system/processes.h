@@ -8,6 +8,8 @@
 #include "platform/types.h"
 
 inline constexpr DWORD CREATE_NEW_CONSOLE = 0x0010;
+// This machine's programs get all files that are open here; with this one only the three standard ones.
+inline constexpr DWORD CREATE_WITHOUT_FILES = 0x4000'0000;
 inline constexpr DWORD STARTF_USESHOWWINDOW = 0x0001;
 
 struct STARTUPINFO {

@@ -57,7 +57,8 @@ bool NobodyElseCanWrite(const std::string& linuxPath, unsigned friendly) {
         if (lstat(path.c_str(), &file) != 0) return false;
         if (file.st_uid != 0 && file.st_uid != geteuid() && file.st_uid != friendly) return false;
         if (S_ISLNK(file.st_mode)) {
-            if (!NobodyElseCanWrite(path.parent_path() / fs::read_symlink(path, error), friendly)) return false;
+            if (!NobodyElseCanWrite(path.parent_path() / fs::read_symlink(path, error), friendly))
+                return false;
         } else if (file.st_mode & (S_IWGRP | S_IWOTH) && !(isInside && file.st_mode & S_ISVTX)) {
             return false;  // what is ours in a folder like /tmp, others can't replace
         }
@@ -73,7 +74,30 @@ BOOL LogonUser(const char* user, const char*, const char*, DWORD, DWORD, HANDLE*
     return *token != 0;
 }
 
-// Two tools of this machine bring the program into the user's name and home.
+// What a program of another user needs of this one's: the language, and the way to the screen.
+static std::string EnvironmentForOthers() {
+    constexpr std::string_view names[] = {"PATH=",
+                                          "LANG=",
+                                          "LANGUAGE=",
+                                          "LC_",
+                                          "TZ=",
+                                          "TERM=",
+                                          "DISPLAY=",
+                                          "XAUTHORITY=",
+                                          "WAYLAND_DISPLAY=",
+                                          "XDG_RUNTIME_DIR=",
+                                          "DBUS_SESSION_BUS_ADDRESS=",
+                                          "SCANNING_"};
+    std::string block;
+    for (char** entry = environ; *entry; ++entry) {
+        const std::string_view text = *entry;
+        if (std::ranges::any_of(names, [&](std::string_view name) { return text.starts_with(name); }))
+            block.append(text).append(1, '\0');
+    }
+    return block.append(1, '\0');
+}
+
+// Two tools of this machine bring the program into the user's name and home. It gets nothing else that is open or said here.
 BOOL CreateProcessAsUser(HANDLE token, const char* program, const char* commandLine,
                          const SECURITY_ATTRIBUTES* processSecurity,
                          const SECURITY_ATTRIBUTES* threadSecurity, BOOL inheritHandles, DWORD flags,
@@ -85,7 +109,10 @@ BOOL CreateProcessAsUser(HANDLE token, const char* program, const char* commandL
     if (words.empty()) words.emplace_back(program ? program : "");
     words[0] = FindProgram(program ? program : words[0]);
     if (words[0].empty()) return Fail(ERROR_FILE_NOT_FOUND);
+    std::string variables;
     if (user->id != geteuid()) {
+        flags |= CREATE_WITHOUT_FILES;
+        if (!environment) environment = (variables = EnvironmentForOthers()).data();
         const std::vector<std::string> before{"/usr/bin/env",
                                               "HOME=" + user->home,
                                               "USER=" + user->name,
@@ -115,8 +142,8 @@ static std::string AskForState(const std::string& service) {
     });
     if (!isName) return "";
     for (const std::string whose : {"--system", "--user"}) {
-        const std::string command = "systemctl " + whose + " show --property=LoadState,ActiveState -- '" +
-                                    service + "' 2>/dev/null";
+        const std::string command =
+            "systemctl " + whose + " show --property=LoadState,ActiveState -- '" + service + "' 2>/dev/null";
         const std::unique_ptr<std::FILE, int (*)(std::FILE*)> answer(popen(command.c_str(), "r"), pclose);
         char loaded[40] = "", active[40] = "";
         const bool isTold =

@@ -38,7 +38,8 @@ Names FindTwins(const std::vector<ArchiveEntry>& entries) {
     for (const ArchiveEntry& entry : entries) {
         const fs::path path = entry.name;
         const bool isBare = entry.isFolder && path.has_filename();  // without a slash at its end
-        for (fs::path folder = isBare ? path : path.parent_path(); !folder.empty(); folder = folder.parent_path())
+        for (fs::path folder = isBare ? path : path.parent_path(); !folder.empty();
+             folder = folder.parent_path())
             folders.insert(folder);
     }
     std::map<std::string, std::string, LessNoCase> files;
@@ -73,8 +74,9 @@ class Extractor {
         for (const fs::path& part : job_.keepPaths ? name : name.filename()) {
             if (part.empty()) continue;
             inside /= part;
-            place = twins_.contains(inside.string()) ? place / part
-                                            : fs::path(LinuxPath(place.string() + "\\" + part.string()));
+            place = twins_.contains(inside.string())
+                        ? place / part
+                        : fs::path(LinuxPath(place.string() + "\\" + part.string()));
         }
         return place;
     }
@@ -266,7 +268,8 @@ ExtractResult SetupMedia::ExtractWebMedia(const WebMediaJob& job, std::stop_toke
         return error == archiveNotReadable ? ExtractResult::WrongPassword : ExtractResult::Failed;
     }
     if (const std::string& keep = job.keepFolder;
-        !keep.empty() && !CopyFileIfChanged(job.archive, AddBackslash(keep) + FileNameOf(job.archive)) && job.failed)
+        !keep.empty() && !CopyFileIfChanged(job.archive, AddBackslash(keep) + FileNameOf(job.archive)) &&
+        job.failed)
         job.failed("\"" + job.archive + "\" can't be kept in \"" + keep + "\".", "");
     if (!job.isLocal) DeleteFile(job.archive.c_str());
     return ExtractResult::Done;

@@ -107,8 +107,9 @@ TEST(Extraction, UnpacksEncrypted7zArchives) {
     WriteWholeFile("C:\\packed\\long.txt", std::string(200'000, 'x') + "end");
     for (const std::string hides : {"off", "on"}) {
         const std::string archive = folder + hides + ".7z", target = "C:\\unpacked-" + hides;
-        const std::string command =
-            "cd '" + folder + "' && $(command -v 7zz || echo 7z) a -psecret -mx0 -mhe=" + hides + " '" + archive + "' * > /dev/null";
+        const std::string command = "cd '" + folder +
+                                    "' && $(command -v 7zz || echo 7z) a -psecret -mx0 -mhe=" + hides + " '" +
+                                    archive + "' * > /dev/null";
         ASSERT_EQ(std::system(command.c_str()), 0) << "needs the package 7zip";
         EXPECT_NE(ExtractSetupArchive({.archive = archive, .folder = target, .password = "wrong"}), "");
         EXPECT_FALSE(FileExists(target + "\\long.txt"));

@@ -162,10 +162,11 @@ class Run {
     }
 
     void Change() {
-        ServiceChanges services(old_, product_, wanted_.controls, run_.remove, [&](const std::string& problem) {
-            messages_.Tell(RunMessage::Error, problem);
-            problem_ = problem;
-        });
+        ServiceChanges services(old_, product_, wanted_.controls, run_.remove,
+                                [&](const std::string& problem) {
+                                    messages_.Tell(RunMessage::Error, problem);
+                                    problem_ = problem;
+                                });
         Transaction transaction(changes_);
         while (!WriteNewFiles(transaction)) {
         }

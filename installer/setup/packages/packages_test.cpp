@@ -213,7 +213,9 @@ TEST_F(PackageTest, ServicesStopComeAndGoWithTheProduct) {
         Build("", ReplaceText(description, "Create Folder", rows + "\nCreate Folder"));
     };
     const std::string own = tools + "/probe";
-    build("Install Service | | probe | | Counts 100 % | $TARGETDIR$\\bin\\engine.dll | --in=$TARGETDIR$ \"a b\"");
+    build(
+        "Install Service | | probe | | Counts 100 % | $TARGETDIR$\\bin\\engine.dll | --in=$TARGETDIR$ \"a "
+        "b\"");
     before = Snapshot();
     RefuseRegistryWrites(true);
     EXPECT_EQ(Run(), "ERROR");
@@ -225,8 +227,8 @@ TEST_F(PackageTest, ServicesStopComeAndGoWithTheProduct) {
         EXPECT_EQ(Content(tools + "/Spooler") + Content(own), "inactive\nactive\n") << run;
     }
     EXPECT_THAT(Content(RootFolder() + "/.config/systemd/user/probe.service"),
-                HasSubstr("ExecStart=:\"" + LinuxPath(folder) + "/bin/engine.dll\" \"--in=" + LinuxPath(folder) +
-                          "/\" \"a b\"\n"));
+                HasSubstr("ExecStart=:\"" + LinuxPath(folder) +
+                          "/bin/engine.dll\" \"--in=" + LinuxPath(folder) + "/\" \"a b\"\n"));
     EXPECT_EQ(Remove(), "COMPLETE") << lastError;
     EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
 
@@ -433,7 +435,8 @@ TEST_F(PackageTest, SettingsThatTheUserKeepsElsewhereStayThere) {
     EXPECT_EQ(Content(files[0]), "; of all\n[Other]\nkey=1\n[Own]\r\nValue=kept\r\n");
     const std::string own = ReadWholeFile(LinuxPath(files[1]) + ".kept").value_or("");
     EXPECT_THAT(own, ::testing::HasSubstr("Value=kept"));
-    EXPECT_THAT(own, ::testing::Not(::testing::HasSubstr("Size=A4"))) << "the product's own setting goes with it";
+    EXPECT_THAT(own, ::testing::Not(::testing::HasSubstr("Size=A4")))
+        << "the product's own setting goes with it";
 }
 
 // Two products of one maker, with one menu entry, value and setting.

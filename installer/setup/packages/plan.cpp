@@ -186,7 +186,8 @@ class Planner {
                 const HeldPath held(LinuxPath(path));
                 const std::string& place = held.Place();
                 const auto source = FileExists(place) ? std::optional(AccessOf(place)) : std::nullopt;
-                known = files.emplace(behind, Settings{path, FileText(ContentToBe(path, place)), source}).first;
+                known =
+                    files.emplace(behind, Settings{path, FileText(ContentToBe(path, place)), source}).first;
             }
             return known->second.values;
         };

@@ -26,7 +26,7 @@ class RunMessages {
 
     void StartAction(const std::string& text, std::int64_t steps);
     void Step(const std::string& file);  // throws RunCancelled once the user has cancelled
-    void BeginLastSteps();               // the same for the last time: from now on nobody is asked whether to cancel
+    void BeginLastSteps();  // the same for the last time: from now on nobody is asked whether to cancel
 
   private:
     void EndOnCancel() const;

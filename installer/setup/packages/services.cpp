@@ -32,7 +32,8 @@ std::string ServiceText(const std::string& description, const std::string& progr
     std::string text = "[Unit]\nDescription=" + PlainInUnit(description) + "\n[Service]\n";
     if (HasOwnRoot()) text += "Environment=" + QuotedInUnit("SCANNING_ROOT=" + RootFolder()) + "\n";
     text += "ExecStart=:" + QuotedInUnit(file);  // ":" leaves every "$" alone
-    for (const std::string& word : SplitCommandLine(arguments)) text += " " + QuotedInUnit(WordForPrograms(word));
+    for (const std::string& word : SplitCommandLine(arguments))
+        text += " " + QuotedInUnit(WordForPrograms(word));
     return text + "\n[Install]\nWantedBy=" + UnitManagers().front().target + "\n";
 }
 

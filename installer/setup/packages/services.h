@@ -13,7 +13,8 @@ namespace installer {
 // Letters, digits and a few signs, as systemd has them.
 bool IsServiceName(const std::string& name);
 std::string ServiceFolder();  // for the units of new ones, with its closing slash
-std::string ServiceText(const std::string& description, const std::string& program, const std::string& arguments);
+std::string ServiceText(const std::string& description, const std::string& program,
+                        const std::string& arguments);
 
 class ServiceChanges {
   public:

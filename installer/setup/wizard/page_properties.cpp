@@ -86,8 +86,8 @@ constexpr LiveProperty liveProperties[] = {
 constexpr struct {
     std::string_view name;
     bool usual;
-} questions[] = {{"Visible", true},  {"Enabled", true},   {"Default", false},
-                 {"Cancel", false},  {"ReadOnly", false}, {"WordWrap", false}};
+} questions[] = {{"Visible", true}, {"Enabled", true},   {"Default", false},
+                 {"Cancel", false}, {"ReadOnly", false}, {"WordWrap", false}};
 
 const auto* FindQuestion(std::string_view name) {
     const auto* const found =
