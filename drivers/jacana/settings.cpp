@@ -120,36 +120,16 @@ constexpr const char* order[] = {
     "FrameDeletion2400", "FrameDeletion", "Filter", "NoiseRemovalEnable", "NoiseRemovalMatrix", "NoiseRemoval",
     "Smoothing", "ReverseImageFormat", "DropoutColor", "Backing", "WhiteBalance", "DetectPageSize", "LongPage",
 
-    "GammaID", "GammaTableRed", "GammaTableLengthRed", "GammaTableGreen", "GammaTableLengthGreen",
-    "GammaTableBlue", "GammaTableLengthBlue", "DitherPattern1", "DitherRows1", "DitherColumns1", "DitherPattern2",
-    "DitherRows2", "DitherColumns2",
+    "GammaID", "GammaTableRed", "GammaTableLengthRed", "GammaTableGreen", "GammaTableLengthGreen", "GammaTableBlue",
+    "GammaTableLengthBlue", "DitherPattern1", "DitherRows1", "DitherColumns1", "DitherPattern2", "DitherRows2",
+    "DitherColumns2",
 
     "DynamicThresholding", "AutoPhotoLetter", "JobSepLength", "Mirror", "XOffsetFlatbed", "YOffsetFlatbed",
     "XOffsetFeeder", "YOffsetFeeder", "sRGB", "UseStartButton", "SectionsValid", "SectionsSide", "ShowDiagWait",
     "ShowDiagDone", "AreaValid",
 
-    "Configurations", "Config_1", "ScannerID", "Rescan", "DefaultPageSize", "PlatenLength", "Feeder", "ScanType",
-    "TwainScanMode", "ManualFeed", "ManualTimeout", "NopageTimeout", "MaxPages", "ScanAhead", "ScanAheadMaxPages",
-    "ScanAheadPages",
-
-    "Window", "SubWindow", "MySubWindow", "SubWindowCount", "WindowCountFront", "WindowCountBack", "PageSize",
-    "XResolution", "YResolution", "ScanOrientation", "DataOrientation", "PageOrientation", "FeedOrientation",
-    "TotalOrientation", "SnapCoords", "Units", "XPositionInch", "YPositionInch", "ImageWidthInch",
-    "ImageLengthInch", "XPosition", "YPosition", "ImageWidth", "ImageLength",
-
-    "Mode", "SamplesPerPixel", "BitsPerSample", "PhotoMetric", "ScanBitsPerPixel", "ModeLimit", "Compression",
-    "Group3Options", "KFactor", "PlanarConfiguration", "FillOrder", "Dither", "ColorReductMethod", "ColorMap",
-    "BrightnessAuto", "BrightnessManual", "Brightness", "ContrastAuto", "ContrastManual", "Contrast",
-
-    "PreviewResolution", "PreviewMode", "PreviewSpeed", "PreviewCallback", "MoreSettings", "ExtendedDialog",
-    "YieldProc", "UseOldAffects", "Bufsize", "MaxTime", "Bell",
-
-    "FilterEnabled", "FilterParameters", "FilterConfigureDlg", "AnyFilterEnabled", "AnyFilterConfigureDlg",
-    "BarcodeOSKA", "BarType", "Barcode25", "Barcode39", "Barcode128", "BarcodeCodabar", "BarcodeUpcA",
-    "BarcodeEan8", "Barcode93", "BarcodeUpcE", "BarcodeEan13", "BarcodeAddon2", "BarcodeAddon5",
-    "BarAutoReadFront", "BarAutoReadBack", "BarcodeEnabled", "BarcodeParameters", "BarcodeConfigureDlg",
-    "PatchcodeEnabled", "PatchcodeParameters", "SoftwareFeatures", "BarDataType", "BarDataXPosition",
-    "BarDataYPosition", "BarDataText", "JobSepDetected",
+    "Configurations...DefaultPageSize", "PlatenLength", "Feeder...SubWindow", "MySubWindow",
+    "SubWindowCount...JobSepDetected",
 };
 // clang-format on
 

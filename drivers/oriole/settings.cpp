@@ -57,26 +57,15 @@ bool HasPlainThreshold(SDKTagBaseC& tag) {
 
 // clang-format off
 constexpr const char* order[] = {
-    "Configurations", "Config_1", "ScannerID", "Rescan", "DefaultPageSize",
+    "Configurations...TwainScanMode", "ScanAhead...TotalOrientation", "FlatOrientation", "SnapCoords", "Units",
+    "XPosition...ImageLength", "XPositionInch...ImageLengthInch",
 
-    "Feeder", "ScanType", "TwainScanMode", "ScanAhead", "ScanAheadMaxPages", "ScanAheadPages",
+    "Mode...PhotoMetric", "Compression", "PlanarConfiguration...Dither", "BrightnessAuto...Bufsize",
 
-    "Window", "SubWindow", "SubWindowCount", "WindowCountFront", "WindowCountBack", "PageSize", "XResolution",
-    "YResolution", "ScanOrientation", "DataOrientation", "PageOrientation", "FeedOrientation", "TotalOrientation",
-    "FlatOrientation", "SnapCoords", "Units", "XPosition", "YPosition", "ImageWidth", "ImageLength",
-    "XPositionInch", "YPositionInch", "ImageWidthInch", "ImageLengthInch",
+    "FilterEnabled...FilterConfigureDlg", "BarcodeEnabled...BarcodeConfigureDlg",
+    "SoftwareFeatures...JobSepDetected", "ManualFeed...MaxPages",
 
-    "Mode", "SamplesPerPixel", "BitsPerSample", "PhotoMetric", "Compression", "PlanarConfiguration", "FillOrder",
-    "Dither", "BrightnessAuto", "BrightnessManual", "Brightness", "ContrastAuto", "ContrastManual", "Contrast",
-
-    "PreviewResolution", "PreviewMode", "PreviewSpeed", "PreviewCallback", "MoreSettings", "ExtendedDialog",
-    "YieldProc", "UseOldAffects", "Bufsize",
-
-    "FilterEnabled", "FilterParameters", "FilterConfigureDlg", "BarcodeEnabled", "BarcodeParameters",
-    "BarcodeConfigureDlg", "SoftwareFeatures", "BarDataType", "BarDataXPosition", "BarDataYPosition",
-    "BarDataText", "JobSepDetected", "ManualFeed", "ManualTimeout", "NopageTimeout", "MaxPages",
-    "ScanBitsPerPixel", "Group3Options", "KFactor", "ColorReductMethod", "ColorMap", "MaxTime", "Bell",
-    "ModeLimit",
+    "ScanBitsPerPixel", "Group3Options", "KFactor", "ColorReductMethod", "ColorMap", "MaxTime", "Bell", "ModeLimit",
 };
 // clang-format on
 

@@ -1,7 +1,7 @@
 // The settings that two or more drivers of the family have. A driver names all of its own, in the order in which
 // applications see them. Only those that differ from the family's have a row:
 //
-//     constexpr const char* order[] = {"Configurations", "Config_1", ..., "DFAlarm", "CameraSelect"};
+//     constexpr const char* order[] = {"Configurations...Contrast", "DFAlarm", "CameraSelect"};
 //     static const Setting own[] = {{.name = "DFAlarm", .choice = Range(0, 3)}};
 //     static const std::vector<Setting> settings = WithOstrel(order, {own});
 #pragma once

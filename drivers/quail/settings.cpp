@@ -39,27 +39,8 @@ bool OffersArea(SDKTagBaseC& tag) {
 
 // clang-format off
 constexpr const char* order[] = {
-    "Configurations", "Config_1", "ScannerID", "Rescan", "DefaultPageSize",
-
-    "Feeder", "ScanType", "TwainScanMode", "ManualFeed", "ManualTimeout", "NopageTimeout", "MaxPages", "ScanAhead",
-    "ScanAheadMaxPages", "ScanAheadPages",
-
-    "Window", "SubWindow", "SubWindowCount", "WindowCountFront", "WindowCountBack", "PageSize", "XResolution",
-    "YResolution", "ScanOrientation", "DataOrientation", "PageOrientation", "FeedOrientation", "TotalOrientation",
-    "SnapCoords", "Units", "XPositionInch", "YPositionInch", "ImageWidthInch", "ImageLengthInch", "XPosition",
-    "YPosition", "ImageWidth", "ImageLength",
-
-    "Mode", "UIMode", "SamplesPerPixel", "BitsPerSample", "PhotoMetric", "ScanBitsPerPixel", "ModeLimit",
-    "Compression", "Group3Options", "KFactor", "PlanarConfiguration", "FillOrder", "Dither", "ColorReductMethod", "ColorMap",
-    "BrightnessAuto", "BrightnessManual", "Brightness", "ContrastAuto", "ContrastManual", "Contrast",
-
-    "PreviewResolution", "PreviewMode", "PreviewSpeed", "PreviewCallback", "MoreSettings", "ExtendedDialog",
-    "YieldProc", "UseOldAffects", "Bufsize", "MaxTime", "Bell",
-
-    "FilterEnabled", "FilterParameters", "FilterConfigureDlg", "BarcodeOSKA", "BarType", "Barcode25", "Barcode39",
-    "Barcode128", "BarcodeCodabar", "BarcodeUpcA", "BarcodeEan8", "Barcode93", "BarcodeUpcE", "BarcodeEan13",
-    "BarcodeAddon2", "BarcodeAddon5", "BarAutoReadFront", "BarAutoReadBack", "BarcodeEnabled", "BarcodeParameters",
-    "BarcodeConfigureDlg", "SoftwareFeatures",
+    "Configurations...Mode", "UIMode", "SamplesPerPixel...FilterConfigureDlg", "BarcodeOSKA...BarcodeConfigureDlg",
+    "SoftwareFeatures",
 };
 // clang-format on
 

@@ -5,31 +5,16 @@
 
 // clang-format off
 static constexpr const char* order[] = {
-    "Configurations", "Config_1", "ScannerID", "Rescan", "DefaultPageSize", "Feeder", "PlatenLength", "ScanType",
-    "UIScanType", "TwainScanMode", "ManualFeed", "ManualTimeout", "NopageTimeout", "MaxPages", "ScanAhead",
-    "ScanAheadMaxPages", "ScanAheadPages",
+    "Configurations...Feeder", "PlatenLength", "ScanType", "UIScanType", "TwainScanMode...ScanAheadPages",
 
-    "UIWindow", "Window", "SubWindow", "SubWindowCount", "WindowCountFront", "WindowCountBack", "PageSize",
-    "XResolution", "YResolution", "ScanOrientation", "DataOrientation", "PageOrientation", "FeedOrientation",
-    "TotalOrientation", "SnapCoords", "Units", "XPositionInch", "YPositionInch", "ImageWidthInch",
-    "ImageLengthInch", "MaxLengthDots", "MaxWidthDots", "XPosition", "YPosition", "ImageWidth", "ImageLength",
-
-    "Mode", "UIMode", "SamplesPerPixel", "BitsPerSample", "PhotoMetric", "ScanBitsPerPixel", "ModeLimit",
-    "Compression", "DTCSelectionEnable", "DTCSelection", "Group3Options", "KFactor", "PlanarConfiguration",
-    "FillOrder", "Dither", "DitherDownloadSupported", "ColorReductMethod", "ColorMap",
-
-    "BrightnessAuto", "BrightnessManual", "Brightness", "ContrastAuto", "ContrastManual", "Contrast",
-
-    "PreviewResolution", "PreviewMode", "PreviewSpeed", "PreviewCallback", "PreviewZoom", "MoreSettings",
-    "ExtendedDialog", "YieldProc", "UseOldAffects", "Bufsize", "MaxTime", "Bell",
-
-    "FilterEnabled", "FilterParameters", "FilterConfigureDlg", "AnyFilterEnabled", "AnyFilterConfigureDlg",
-    "BlackBorderRemoval", "FilterDeskew", "DeskewFillColor", "DeskewDirection", "SoftwareFeatures", "BarcodeOSKA",
-    "BarType", "Barcode25", "Barcode39", "Barcode128", "BarcodeCodabar", "BarcodeUpcA", "BarcodeEan8", "Barcode93",
-    "BarcodeUpcE", "BarcodeEan13", "BarcodeAddon2", "BarcodeAddon5", "BarcodeCode25Normal", "BarcodeCode25Airline",
-    "BarcodeCode25Datalogic", "BarcodeCode25Invert", "BarcodeBCDMatrix", "BarcodeCode25Matrix", "BarcodeCode32",
-    "BarcodeUCC128", "BarcodePDF417", "BarAutoReadFront", "BarAutoReadBack", "BarcodeEnabled", "BarcodeParameters",
-    "BarcodeConfigureDlg", "PatchcodeEnabled", "PatchcodeParameters", "JobSepDetected", "DetectJobSep",
+    "UIWindow", "Window...ImageLengthInch", "MaxLengthDots", "MaxWidthDots", "XPosition...Mode", "UIMode",
+    "SamplesPerPixel...Compression", "DTCSelectionEnable", "DTCSelection", "Group3Options...Dither",
+    "DitherDownloadSupported", "ColorReductMethod...PreviewCallback", "PreviewZoom",
+    "MoreSettings...AnyFilterConfigureDlg", "BlackBorderRemoval", "FilterDeskew", "DeskewFillColor",
+    "DeskewDirection", "SoftwareFeatures", "BarcodeOSKA...BarcodeAddon5", "BarcodeCode25Normal",
+    "BarcodeCode25Airline", "BarcodeCode25Datalogic", "BarcodeCode25Invert", "BarcodeBCDMatrix",
+    "BarcodeCode25Matrix", "BarcodeCode32", "BarcodeUCC128", "BarcodePDF417",
+    "BarAutoReadFront...PatchcodeParameters", "JobSepDetected", "DetectJobSep",
 
     "EnableArea", "JpegQFactor", "JpegCustom", "JpegCustomLength", "JPEG422", "EnableQualityDownload",
     "EnableColorComp",

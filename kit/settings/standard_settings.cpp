@@ -78,6 +78,40 @@ std::string StandardText(SDKTagBaseC& tag, TagLong value) {
     return SettingText(StandardOf(tag), tag, value);
 }
 
+std::span<const char* const> StandardOrder() {
+    // clang-format off
+    static constexpr const char* order[] = {
+        "Configurations", "Config_1", "ScannerID", "Rescan", "DefaultPageSize",
+
+        "Feeder", "ScanType", "TwainScanMode", "ManualFeed", "ManualTimeout", "NopageTimeout", "MaxPages",
+        "ScanAhead", "ScanAheadMaxPages", "ScanAheadPages",
+
+        "Window", "SubWindow", "SubWindowCount", "WindowCountFront", "WindowCountBack", "PageSize", "XResolution",
+        "YResolution", "ScanOrientation", "DataOrientation", "PageOrientation", "FeedOrientation", "TotalOrientation",
+        "SnapCoords", "Units", "XPositionInch", "YPositionInch", "ImageWidthInch", "ImageLengthInch", "XPosition",
+        "YPosition", "ImageWidth", "ImageLength",
+
+        "Mode", "SamplesPerPixel", "BitsPerSample", "PhotoMetric", "ScanBitsPerPixel", "ModeLimit", "Compression",
+        "Group3Options", "KFactor", "PlanarConfiguration", "FillOrder", "Dither", "ColorReductMethod", "ColorMap",
+
+        "BrightnessAuto", "BrightnessManual", "Brightness", "ContrastAuto", "ContrastManual", "Contrast",
+
+        "PreviewResolution", "PreviewMode", "PreviewSpeed", "PreviewCallback", "MoreSettings", "ExtendedDialog",
+        "YieldProc", "UseOldAffects", "Bufsize", "MaxTime", "Bell",
+
+        "FilterEnabled", "FilterParameters", "FilterConfigureDlg", "AnyFilterEnabled", "AnyFilterConfigureDlg",
+        "BarcodeOSKA", "BarType", "Barcode25", "Barcode39", "Barcode128", "BarcodeCodabar", "BarcodeUpcA",
+        "BarcodeEan8", "Barcode93", "BarcodeUpcE", "BarcodeEan13", "BarcodeAddon2", "BarcodeAddon5",
+        "BarAutoReadFront", "BarAutoReadBack", "BarcodeEnabled", "BarcodeParameters", "BarcodeConfigureDlg",
+        "PatchcodeEnabled", "PatchcodeParameters",
+
+        "SoftwareFeatures", "BarDataType", "BarDataXPosition", "BarDataYPosition", "BarDataText", "JobSepDetected",
+        "DetectJobSep",
+    };
+    // clang-format on
+    return order;
+}
+
 std::span<const Setting> UsualSettings() {
     static const Setting settings[] = {
         {.name = "Configurations"},

@@ -12,6 +12,9 @@
 // Those that every scanner has, in their usual order: Vary(UsualSettings(), own).
 std::span<const Setting> UsualSettings();
 
+// The usual order, from which drivers take runs (variant.h): a new name between two others is new in each run over both.
+std::span<const char* const> StandardOrder();
+
 // Null: no standard setting has that name.
 const Setting* FindStandardSetting(std::string_view name);
 

@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "kit/settings/standard_settings.h"
+#include "platform/system/debug.h"
+
 namespace {
 
 template <typename T>
@@ -16,6 +19,20 @@ void Inherit(std::initializer_list<T>& field, const std::initializer_list<T>& ba
 
 auto Find(auto& rows, std::string_view name) {
     return std::ranges::find(rows, name, [](const Setting& row) { return std::string_view(row.name); });
+}
+
+// The names that an entry of an order stands for. A run with a typing mistake stays as it is: a setting that no row knows, of
+// which check_driver tells.
+std::span<const char* const> Opened(const char* const& entry) {
+    const std::string_view text = entry;
+    const std::size_t dots = text.find("...");
+    if (dots == text.npos) return {&entry, 1};
+    const auto order = StandardOrder();
+    const auto first = std::find(order.begin(), order.end(), text.substr(0, dots));
+    const auto last = std::find(first, order.end(), text.substr(dots + 3));
+    if (last != order.end()) return {first, last + 1};
+    OutputDebugString(("The usual order of settings has no run \"" + std::string(text) + "\"\n").c_str());
+    return {&entry, 1};
 }
 
 }  // namespace
@@ -58,7 +75,8 @@ std::vector<Setting> InOrder(std::span<const char* const> order,
                              std::span<const Setting> pool, const std::source_location& place) {
     std::vector<Setting> rows;
     const auto add = [&](const char* name) { rows.push_back({.name = name, .order = place.file_name()}); };
-    for (const char* name : order) add(name);
+    for (const char* const& entry : order)
+        for (const char* name : Opened(entry)) add(name);
     for (const auto part : parts)
         for (const Setting& row : part)
             if (Find(rows, row.name) == rows.end()) add(row.name);

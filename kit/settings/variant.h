@@ -1,15 +1,16 @@
 // Tables of settings that are made of other ones: a row stands only for what differs.
 //
-//     constexpr const char* order[] = {"Configurations", "Config_1", "ScannerID", "Sensitivity", "YieldProc"};
+//     constexpr const char* order[] = {"Configurations...Mode", "Sensitivity", "YieldProc"};
 //     static const Setting own[] = {
 //         {.name = "Sensitivity", .choice = choice::Range(0, 255)},  // the family's, with a choice of its own
 //         {.name = "StartDelay", .choice = choice::Range(0, 60)},    // new, and in no order: stands last
 //     };
 //     static const std::vector<Setting> settings = InOrder(order, {own}, FamilySettings());
 //
-// `order` is that in which applications see the settings. What the driver's own rows leave out is as in the pool that
-// several drivers share, and then as in the kit (standard_settings.h). So a new setting is one row among the driver's own.
-// One of the pool is the driver's when the order names it.
+// `order` is that in which applications see the settings. "Configurations...Mode" stands for all from the one to the other in
+// the usual order (StandardOrder). What the driver's own rows leave out is as in the pool that several drivers share, and then
+// as in the kit (standard_settings.h). So a new setting is one row among the driver's own. One of the pool is the driver's when
+// the order names it.
 //
 // A setting without a number is found by its name alone, and applications don't see it. Applications know the numbers below
 // 28672, and most have one meaning for all drivers (runtime/protocol.h): give one only to a setting that means the same.

@@ -24,19 +24,20 @@ void OutputDebugString(const char* text) {
     const std::string_view line = text;
     if (IsVisible()) std::fprintf(stderr, "%s%s", text, line.ends_with('\n') ? "" : "\n");
     const std::lock_guard guard(captureLock);
-    if (!capture) return;
-    const std::lock_guard textGuard(capture->lock_);
-    capture->text_ += text;
+    for (DebugCapture* one = capture; one; one = one->outer_) {
+        const std::lock_guard textGuard(one->lock_);
+        one->text_ += text;
+    }
 }
 
-DebugCapture::DebugCapture() {
+DebugCapture::DebugCapture() : outer_(capture) {
     const std::lock_guard guard(captureLock);
     capture = this;
 }
 
 DebugCapture::~DebugCapture() {
     const std::lock_guard guard(captureLock);
-    capture = nullptr;
+    capture = outer_;
 }
 
 std::string DebugCapture::Text() const {

@@ -8,7 +8,7 @@
 void OutputDebugString(const char* text);
 bool IsTraced();  // somebody reads it: for what takes long to put into words
 
-// Collects the trace of all threads while it lives; one at a time.
+// Collects the trace of all threads while it lives. One may begin and end within another's life, which gets the same.
 class DebugCapture {
   public:
     DebugCapture();
@@ -20,6 +20,7 @@ class DebugCapture {
 
   private:
     friend void OutputDebugString(const char* text);
+    DebugCapture* const outer_;
     mutable std::mutex lock_;
     std::string text_;
 };

@@ -61,7 +61,7 @@ class OpenModel {
         WritePrivateProfileString(request.driver.c_str(), "Model", name.c_str(), "setscan.ini");
         WritePrivateProfileString(request.driver.c_str(), "Connection", "None", "setscan.ini");
         isOpen_ = LW1_OpenModule(0, request.driver.c_str(), &driver_) >= 0;
-        if (!isOpen_ || LW1_LinkModule(&driver_, 0, LPARAM{0}) < 0) Complain("it doesn't start");
+        if (!isOpen_ || LW1_LinkModule(&driver_, 0, LPARAM{0}) < 0) Complain("it doesn't start. " + trace_.Text());
         translations_.AddLoaded();
     }
     ~OpenModel() {
@@ -192,6 +192,7 @@ class OpenModel {
         return static_cast<SDKDriverBaseC*>(static_cast<SDKHandleBlock*>(driver_.context)->driver);
     }
 
+    const DebugCapture trace_;
     const Request& request_;
     const HMODULE module_;
     ShowDialog* const showDialog_ = FindExport<ShowDialog>(module_, "SDKShowDialogFunc");

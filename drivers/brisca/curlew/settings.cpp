@@ -16,28 +16,16 @@ bool IsKept(const Setting& row) {
 
 // clang-format off
 constexpr const char* order[] = {
-    "Configurations", "Config_1", "ScannerID", "Rescan", "DefaultPageSize", "Feeder", "ScanType", "TwainScanMode",
-    "ManualFeed", "ManualTimeout", "NopageTimeout", "MaxPages", "ScanAhead", "ScanAheadMaxPages", "ScanAheadPages",
-
-    "Window", "SubWindow", "SubWindowCount", "WindowCountFront", "WindowCountBack", "PageSize", "XResolution",
-    "YResolution", "ScanOrientation", "DataOrientation", "PageOrientation", "FeedOrientation", "TotalOrientation",
-    "SnapCoords", "Units", "XPositionInch", "YPositionInch", "ImageWidthInch", "ImageLengthInch", "XPosition",
-    "YPosition", "ImageWidth", "ImageLength",
-
-    "Mode", "SamplesPerPixel", "BitsPerSample", "PhotoMetric", "ScanBitsPerPixel", "ModeLimit", "Compression",
-    "Group3Options", "KFactor", "PlanarConfiguration", "FillOrder", "Dither", "ColorReductMethod", "ColorMap",
-    "BrightnessAuto", "BrightnessManual", "Brightness", "ContrastAuto", "ContrastManual", "Contrast",
-    "PreviewResolution", "PreviewMode", "PreviewSpeed", "PreviewCallback",
-
-    "MoreSettings", "ExtendedDialog", "YieldProc", "UseOldAffects", "Bufsize", "SoftwareFeatures", "FilterEnabled",
-    "FilterParameters", "FilterConfigureDlg", "MaxTime", "Bell", "DisableTimer",
+    "Configurations...Bufsize", "SoftwareFeatures", "FilterEnabled...FilterConfigureDlg", "MaxTime", "Bell",
+    "DisableTimer",
 
     "TwainScanModeEx", "ResolutionEx", "ModeEx", "DetectPageSize", "DetectPageSizeEx",
 
     "ScanSide", "BlankSkip", "BlankSkipSlice", "BlankSkipSliceEx", "KT4XBlankSkip", "KT4XBlankSkipSlice",
     "AutoNewFile", "KT4XAutoNewFile", "AutoStartDelay", "ScanningSpeed", "JobSepDetected",
 
-    "WiaHandle", "RestorePageSize", "PatchcodeEnable", "DetectJobSep", "TwainJobSepDetected", "ScannedPageCount", "FeedCount",
+    "WiaHandle", "RestorePageSize", "PatchcodeEnable", "DetectJobSep", "TwainJobSepDetected", "ScannedPageCount",
+    "FeedCount",
 
     "Deskew", "Margin", "MarginLength", "DropOut", "ColorEmphasis", "DropOutEx", "CropDetect", "CropMethod",
     "TransparencyType", "PatchOrientation", "DetectPatchType", "KeepsPatchSheets", "ColorSmoothing",

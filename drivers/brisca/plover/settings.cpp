@@ -25,21 +25,7 @@ bool IsKept(const Setting& row) {
 
 // clang-format off
 constexpr const char* order[] = {
-    "Configurations", "Config_1", "ScannerID", "Rescan", "DefaultPageSize", "Feeder", "ScanType", "TwainScanMode",
-    "ManualTimeout", "NopageTimeout", "MaxPages", "ScanAhead", "ScanAheadMaxPages", "ScanAheadPages",
-
-    "Window", "SubWindow", "SubWindowCount", "WindowCountFront", "WindowCountBack", "PageSize", "XResolution",
-    "YResolution", "ScanOrientation", "DataOrientation", "PageOrientation", "FeedOrientation", "TotalOrientation",
-    "SnapCoords", "XPositionInch", "YPositionInch", "ImageWidthInch", "ImageLengthInch", "XPosition", "YPosition",
-    "ImageWidth", "ImageLength",
-
-    "Mode", "SamplesPerPixel", "BitsPerSample", "PhotoMetric", "ScanBitsPerPixel", "ModeLimit", "Compression",
-    "Group3Options", "KFactor", "PlanarConfiguration", "FillOrder", "Dither", "ColorReductMethod",
-
-    "ColorMap", "BrightnessAuto", "BrightnessManual", "Brightness", "ContrastAuto", "ContrastManual", "Contrast",
-    "PreviewResolution", "PreviewMode", "PreviewSpeed", "PreviewCallback",
-
-    "MoreSettings", "ExtendedDialog", "YieldProc", "UseOldAffects", "Bufsize", "MaxTime", "Bell", "DisableTimer",
+    "Configurations...TwainScanMode", "ManualTimeout...SnapCoords", "XPositionInch...Bell", "DisableTimer",
     "JobSepDetected", "DetectJobSep",
 
     "DocumentPlace", "ScanningSide", "ScanAheadEx", "ManualFeedEx", "ManualFeedDlg", "FeedOption",

@@ -33,25 +33,9 @@ Setting Missing(int id, const char* name) {
 
 // clang-format off
 constexpr const char* order[] = {
-    "Configurations", "Config_1", "ScannerID", "Rescan", "DefaultPageSize", "Feeder", "ScanType", "UIScanType",
-    "PlatenLength", "TwainScanMode", "ManualFeed", "ManualTimeout", "NopageTimeout", "MaxPages", "ScanAhead",
-    "ScanAheadMaxPages", "ScanAheadPages",
-
-    "Window", "UIWindow", "SubWindow", "SubWindowCount", "WindowCountFront", "WindowCountBack", "PageSize",
-    "XResolution", "YResolution", "ScanOrientation", "DataOrientation", "PageOrientation", "FeedOrientation",
-    "TotalOrientation", "SnapCoords", "Units", "XPositionInch", "YPositionInch", "ImageWidthInch",
-    "ImageLengthInch", "XPosition", "YPosition", "ImageWidth", "ImageLength",
-
-    "Mode", "SamplesPerPixel", "BitsPerSample", "PhotoMetric", "ScanBitsPerPixel", "ModeLimit", "Compression",
-    "Group3Options", "KFactor", "PlanarConfiguration", "FillOrder", "Dither", "DitherDownloadSupported",
-    "ColorReductMethod", "ColorMap",
-
-    "BrightnessAuto", "BrightnessManual", "Brightness", "ContrastAuto", "ContrastManual", "Contrast",
-
-    "PreviewResolution", "PreviewMode", "PreviewSpeed", "PreviewCallback", "MoreSettings", "ExtendedDialog",
-    "YieldProc", "UseOldAffects", "Bufsize", "MaxTime", "Bell", "FilterEnabled", "FilterParameters",
-    "FilterConfigureDlg", "SoftwareFeatures", "BarDataType", "BarDataXPosition", "BarDataYPosition", "BarDataText",
-    "JobSepDetected", "DetectJobSep",
+    "Configurations...ScanType", "UIScanType", "PlatenLength", "TwainScanMode...Window", "UIWindow",
+    "SubWindow...Dither", "DitherDownloadSupported", "ColorReductMethod...FilterConfigureDlg",
+    "SoftwareFeatures...DetectJobSep",
 };
 // clang-format on
 

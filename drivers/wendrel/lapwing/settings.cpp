@@ -43,35 +43,22 @@ constexpr const char* order[] = {
 
     "IsGammaDownloadGrey", "GammaDataM", "GammaLengthM", "GammaDownloadedM", "IsGammaDownloadMono",
 
-    "OSKAImprinterString", "ImprinterString", "ImprinterEnabled", "ImprinterType", "ImprinterSide",
-    "ImprinterStep", "ImprinterOffset", "ImprinterOrient", "ImprinterOrientNumber", "ImprinterStart",
-    "ImprinterBoldFontCheckbox", "ImprinterBoldFont", "ImprinterAutoIncrement",
+    "OSKAImprinterString", "ImprinterString", "ImprinterEnabled", "ImprinterType", "ImprinterSide", "ImprinterStep",
+    "ImprinterOffset", "ImprinterOrient", "ImprinterOrientNumber", "ImprinterStart", "ImprinterBoldFontCheckbox",
+    "ImprinterBoldFont", "ImprinterAutoIncrement",
 
     "LengthControl", "WhiteLevel", "FitToPage", "RemoveShadow", "FeedingSpeed", "DetectDoubleFeed", "GammaFile",
     "DitherFile", "LongPaper", "LightSource", "LampSide", "MyLightSource", "MyLightSourceF", "MyLightSourceB",
     "Gamma", "GammaEnabled", "DownloadGammaEnabled", "ImgEmphasis", "ImgEmphasisCombo",
 
-    "Configurations", "Config_1", "ScannerID", "Rescan", "DefaultPageSize",
+    "Configurations...DefaultPageSize",
 
-    "FilterEnabled", "FilterParameters", "FilterConfigureDlg", "AnyFilterEnabled", "AnyFilterConfigureDlg",
-    "BarcodeEnabled", "BarcodeParameters", "BarcodeConfigureDlg", "PatchcodeEnabled", "PatchcodeParameters",
-    "Deskew", "DeskewFillColor", "DeskewDirection", "BlackBorderRemoval", "SoftwareFeatures",
+    "FilterEnabled...AnyFilterConfigureDlg", "BarcodeEnabled...PatchcodeParameters", "Deskew", "DeskewFillColor",
+    "DeskewDirection", "BlackBorderRemoval", "SoftwareFeatures",
 
-    "DetectControlSheet", "DetectControlSheetCheckbox", "SkipControlSheet", "Feeder", "ScanType", "TwainScanMode",
-    "ManualFeed", "ManualTimeout", "NopageTimeout", "MaxPages", "ScanAhead", "ScanAheadMaxPages", "ScanAheadPages",
-
-    "Window", "SubWindow", "SubWindowCount", "WindowCountFront", "WindowCountBack", "PageSize", "SubWindowEnabled",
-    "XResolution", "YResolution", "ScanOrientation", "DataOrientation", "PageOrientation", "FeedOrientation",
-    "TotalOrientation", "SnapCoords", "Units", "XPositionInch", "YPositionInch", "ImageWidthInch",
-    "ImageLengthInch", "XPositionDriver", "YPositionDriver", "ImageWidthDriver", "ImageLengthDriver", "XPosition",
-    "YPosition", "ImageWidth", "ImageLength",
-
-    "Mode", "SamplesPerPixel", "BitsPerSample", "PhotoMetric", "ScanBitsPerPixel", "ModeLimit", "Compression",
-    "Group3Options", "KFactor", "PlanarConfiguration", "FillOrder", "Dither", "BrightnessAuto", "BrightnessManual",
-    "Brightness", "ContrastAuto", "ContrastManual", "Contrast",
-
-    "PreviewResolution", "PreviewMode", "PreviewSpeed", "PreviewCallback", "MoreSettings", "ExtendedDialog",
-    "YieldProc", "UseOldAffects", "Bufsize", "MaxTime", "Bell", "JobSepDetected", "DetectJobSep", "JobSepComboBox",
+    "DetectControlSheet", "DetectControlSheetCheckbox", "SkipControlSheet", "Feeder...PageSize", "SubWindowEnabled",
+    "XResolution...ImageLengthInch", "XPositionDriver", "YPositionDriver", "ImageWidthDriver", "ImageLengthDriver",
+    "XPosition...Dither", "BrightnessAuto...Bell", "JobSepDetected", "DetectJobSep", "JobSepComboBox",
     "ContextLines", "EnhancedJBIG", "StopMode", "FeederOffset",
 };
 // clang-format on
