@@ -30,19 +30,19 @@ struct Computer : OwnComputer {
     std::map<std::string, std::shared_ptr<sim::Scanner>> scanners;
 };
 
-constexpr int jpeg = 6, cropping = 1110, bothSides = 4;
+constexpr int cropping = 1110;
 const struct {
     const char* name;
     std::map<int, LONG> settings;
     const char* driver = "kestrel";
     const char* scanner = "TK-37";
 } jobs[] = {
-    {"JPEG", {{tag::Compression, jpeg}}},
-    {"JPEG, both sides", {{tag::Compression, jpeg}, {tag::ScanType, bothSides}}},
+    {"JPEG", {{tag::Compression, compression::Jpeg}}},
+    {"JPEG, both sides", {{tag::Compression, compression::Jpeg}, {tag::ScanType, scan_type::Duplex}}},
     {"uncompressed", {}},
     {"straightened", {{cropping, 1}}},
     {"black and white by the computer, both sides",
-     {{tag::ScanType, bothSides}, {tag::SamplesPerPixel, 1}, {tag::BitsPerSample, 1}},
+     {{tag::ScanType, scan_type::Duplex}, {tag::SamplesPerPixel, 1}, {tag::BitsPerSample, 1}},
      "bunting",
      "TK-27"},
 };

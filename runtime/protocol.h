@@ -369,6 +369,35 @@ inline constexpr int LineAlignment = 41055;   // inside a driver: lines are padd
 inline constexpr int ReaderNextFile = 41056;  // an image file that will be read soon
 }  // namespace tag
 
+// Values of tag::Compression.
+namespace compression {
+inline constexpr int None = 1;
+inline constexpr int Group3 = 3;
+inline constexpr int Group4 = 4;
+inline constexpr int Jpeg = 6;
+}  // namespace compression
+
+// Values of tag::ScanType.
+namespace scan_type {
+inline constexpr int Automatic = 0;
+inline constexpr int Transparency = 1;
+inline constexpr int Flatbed = 2;
+inline constexpr int Feeder = 3;
+inline constexpr int Duplex = 4;
+inline constexpr int BackFirst = 5;
+inline constexpr int BackOnly = 6;
+}  // namespace scan_type
+
+// Bits of tag::Feeder. A driver's table of models has others (kit/settings/capabilities.h).
+namespace feeder::code {
+inline constexpr int Feeder = 1 << 0;
+inline constexpr int Flatbed = 1 << 1;
+inline constexpr int ManualFeed = 1 << 2;
+inline constexpr int TellsPaper = 1 << 16;
+inline constexpr int TriesFeederFirst = 1 << 18;
+inline constexpr int StopsByItself = 1 << 27;
+}  // namespace feeder::code
+
 inline ResultWord ModuleRecord::Send(UINT message, WPARAM param1, LPARAM param2) const {
     return procedure ? procedure(context, message, param1, param2) : MakeResult(error::NoModule, 0);
 }

@@ -111,9 +111,8 @@ TEST_F(Jacana, DeliversWhatACameraSees) {
 }
 
 TEST_F(Jacana, ColourComesAsJpegThatAnyViewerShows) {
-    constexpr int jpeg = 6;
     Choose(Duplex, ImageKind::Colour);
-    host->Set(tag::Compression, jpeg);
+    host->Set(tag::Compression, compression::Jpeg);
     const auto pages = host->ScanAll();
     ASSERT_THAT(pages, SizeIs(4)) << host->ErrorText(host->end);
     const DecodedJpeg picture = DecodeJpeg(pages[0].data);
@@ -132,9 +131,8 @@ TEST_F(Jacana, ShortSheetsFillTheirPageOrEndIt) {
     ASSERT_EQ(pages[0].data.size(), 2200 * line);
     EXPECT_EQ(pages[0].data.back(), 0);  // white
 
-    constexpr int group4 = 4;
     std::vector<Bytes> sheets;
-    for (const int compression : {1, group4}) {
+    for (const int compression : {compression::None, compression::Group4}) {
         Choose(Front, ImageKind::Lineart, "cheque");
         host->Set(tag::Compression, compression);
         pages = host->ScanAll();
@@ -161,7 +159,7 @@ TEST_F(Jacana, ShortSheetsFillTheirPageOrEndIt) {
     EXPECT_EQ(pages[0].tags.at(tag::ImageLength), lines);
 
     // It ends above the area: of what has no line programs make damaged files, or none.
-    for (const int compression : {1, group4}) {
+    for (const int compression : {compression::None, compression::Group4}) {
         for (const char* isLong : {"1", "0"}) {
             Choose(Front, ImageKind::Lineart, "cheque");
             host->Load({{"LongPage", isLong}});
@@ -173,18 +171,17 @@ TEST_F(Jacana, ShortSheetsFillTheirPageOrEndIt) {
             ASSERT_THAT(pages, SizeIs(1)) << host->ErrorText(host->end);
             EXPECT_EQ(pages[0].tags.at(tag::ImageLength), rows);
             const Bytes& data = pages[0].data;
-            EXPECT_EQ(compression == 1 ? data : DecodeGroup4(data, line, rows, 1),
+            EXPECT_EQ(compression == compression::None ? data : DecodeGroup4(data, line, rows, 1),
                       Bytes((line + 7) / 8 * static_cast<std::size_t>(rows)));
             host->Set(tag::YPosition, 0);
         }
     }
     host->Set(tag::Compression, 1);
 
-    constexpr int jpeg = 6;
     Choose(Front, ImageKind::Colour, "cheque");
     host->Load({});
     host->Set(tag::ScanType, Front);
-    host->Set(tag::Compression, jpeg);
+    host->Set(tag::Compression, compression::Jpeg);
     pages = host->ScanAll();
     ASSERT_THAT(pages, SizeIs(1)) << host->ErrorText(host->end);
     EXPECT_EQ(DecodeJpeg(pages[0].data).lines, lines);

@@ -11,7 +11,6 @@ namespace {
 
 constexpr std::size_t longestRead = 0xFF00;
 constexpr std::size_t compressedAtWorst = 8;  // times the size of what is compressed
-constexpr TagLong raw = 1, group4 = 4, jpeg = 6;
 
 }  // namespace
 
@@ -37,8 +36,8 @@ void JacanaDriverC::DevStartWindow() {
     const std::size_t bytes = lineBytes_ * static_cast<std::size_t>(area.length);
     const bool isFixed = !IsOn("DetectPageSize") && !IsOn("LongPage");
     const TagLong compression = GetTagLong(tag::Compression);
-    expected_ = isFixed && compression == raw ? bytes : 0;
-    mostCoded_ = isFixed && compression == group4 ? compressedAtWorst * bytes : 0;
+    expected_ = isFixed && compression == compression::None ? bytes : 0;
+    mostCoded_ = isFixed && compression == compression::Group4 ? compressedAtWorst * bytes : 0;
     coded_.clear();
     first_.reset();
     const auto read = [&] { ReadScanned(first_); };  // feeds the sheet
@@ -60,7 +59,7 @@ void JacanaDriverC::SendWindowTags() {
 void JacanaDriverC::DevReadNext(SDKMsgPtr& data) {
     if (first_) {
         data = std::move(first_);
-        if (GetTagLong(tag::Compression) == jpeg) PutJpegHeader(To<SDKMsgDataC>(*data));
+        if (GetTagLong(tag::Compression) == compression::Jpeg) PutJpegHeader(To<SDKMsgDataC>(*data));
     } else if (!hasEnded_) {
         ReadScanned(data);
     }
@@ -137,9 +136,9 @@ void JacanaDriverC::EndSide() {
 void JacanaDriverC::EndWithPaper(int lines) {
     constexpr std::size_t endOfGroup4 = 3;  // bytes, behind the last line
     const TagLong compression = GetTagLong(tag::Compression);
-    const bool isEmpty = lines == 0 && received_ <= endOfGroup4 && compression != jpeg;
-    if (isEmpty && compression == raw) expected_ = lineBytes_;
-    if (compression == group4 && (isEmpty || (mostCoded_ && lines > 0)) && FillUpCoded(lines)) return;
+    const bool isEmpty = lines == 0 && received_ <= endOfGroup4 && compression != compression::Jpeg;
+    if (isEmpty && compression == compression::None) expected_ = lineBytes_;
+    if (compression == compression::Group4 && (isEmpty || (mostCoded_ && lines > 0)) && FillUpCoded(lines)) return;
     if (isEmpty || lines > 0) PutTag(tag::ImageLength, std::max(lines, 1));
 }
 

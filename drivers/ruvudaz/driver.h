@@ -162,9 +162,9 @@ class RuvudazDriverC : public SDKDriverBaseC {
     virtual void NoteFeatures(const ruvudaz::VendorUniqueData&) {}  // puts `features_` right at the start
     virtual std::vector<ToneTable> MakeToneTables();                // one for each side, or for both
 
-    bool IsFlatbed() { return GetTagLong(tag::ScanType) == 2; }
-    bool IsRaw() { return GetTagLong(tag::Compression) == 1; }
-    bool IsJpeg() { return GetTagLong(tag::Compression) == 6; }
+    bool IsFlatbed() { return GetTagLong(tag::ScanType) == scan_type::Flatbed; }
+    bool IsRaw() { return GetTagLong(tag::Compression) == compression::None; }
+    bool IsJpeg() { return GetTagLong(tag::Compression) == compression::Jpeg; }
     bool IsOn(std::string_view name) { return GetTagLong(name) != 0; }
     bool IsBackedBlack() { return tables_.imaging.isAlwaysBacked || GetTagLong("Backing") == 3; }
 

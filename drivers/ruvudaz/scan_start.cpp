@@ -5,12 +5,6 @@
 
 using namespace ruvudaz;
 
-namespace {
-
-constexpr TagLong uncompressed = 1;
-
-}  // namespace
-
 void RuvudazDriverC::PrepareScan() {
     // All that is fixed now follows the side that is scanned first, whichever the application has set last.
     if (SDKTagBaseC* window = FindTag(tag::Window))
@@ -40,7 +34,7 @@ void RuvudazDriverC::DevStartBatch() {
         *tonesOnHost_ = std::exchange(toneTables_, std::vector(toneTables_.size(), MakeToneTable({})));
 
     const bool takesMuch =
-        (GetTagLong(tag::Compression) == uncompressed && GetTagLong(tag::BitsPerSample) > 1) ||
+        (GetTagLong(tag::Compression) == compression::None && GetTagLong(tag::BitsPerSample) > 1) ||
         host_.processes || host_.binarisation;
     readLength_ = std::min(takesMuch && !features_.readsInSmallPieces ? tables_.largeRead : tables_.smallRead,
                            device_.GetMaxTransferLength());

@@ -7,7 +7,6 @@ using namespace rules;
 
 namespace {
 
-constexpr int jpeg = 6;
 constexpr char noDither[] = "None", ownDither[] = "Download Pattern";
 
 std::string DitherOf(SDKTagBaseC& tag) {
@@ -65,8 +64,8 @@ SDKChoiceBaseC Compressions(SDKTagBaseC& tag) {
         Driver(tag).Tables().libraries & Dropout && HasOneSample(tag) && !IsOn<"ColorDropout">(tag);
     const bool isSimulated = Driver(tag).Device().IsNoDevice();  // its test pattern is no JPEG
     const bool takesJpeg = HasJpeg(tag) && !isSimulated && !IsOn<"Cropping">(tag) && !hostDropsColour;
-    if (takesJpeg || !all.Offers(jpeg)) return all;
-    const SDKChoiceBaseC left = all.Without(jpeg);
+    if (takesJpeg || !all.Offers(compression::Jpeg)) return all;
+    const SDKChoiceBaseC left = all.Without(compression::Jpeg);
     return left.GetCount() ? left : One(1);
 }
 
@@ -127,7 +126,7 @@ bool CanLoadQuality(SDKTagBaseC& tag) {
     return HasJpeg(tag) && !IsOn<"JpegQFactor">(tag);
 }
 bool OffersJpeg(SDKTagBaseC& tag) {  // for pages as they are set now
-    return tag.Other("Compression").GetChoice().Offers(jpeg);
+    return tag.Other("Compression").GetChoice().Offers(compression::Jpeg);
 }
 SDKChoiceBaseC ColourCompression(SDKTagBaseC& tag) {
     return One(HasJpeg(tag));

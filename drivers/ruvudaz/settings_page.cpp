@@ -25,7 +25,7 @@ bool HasPdf417(SDKTagBaseC& tag) {
 // ---- Cropping straightens the page and removes its black border
 
 bool CanCrop(SDKTagBaseC& tag) {
-    return !Is<"ScanType", 2>(tag) && IsPageFree(tag) && Driver(tag).Libraries().skew;
+    return !Is<"ScanType", scan_type::Flatbed>(tag) && IsPageFree(tag) && Driver(tag).Libraries().skew;
 }
 
 void DeskewCropped(SDKTagBaseC& tag) {
@@ -121,10 +121,10 @@ std::span<const Setting> PageSettings() {
 
         {.id = 4194, .name = "Backing", .choice = List({0, 3}), .fallback = 3, .enabled = Not<FindsEdges>, .companions = {1136}},
         {.id = 5134, .name = "OverscanEnable", .choice = List({0, 1}),
-         .enabled = All<Not<IsOn<"Cropping">>, Not<IsOn<"FilterDeskew">>, IsPageFree, Not<Is<"ScanType", 2>>>},
+         .enabled = All<Not<IsOn<"Cropping">>, Not<IsOn<"FilterDeskew">>, IsPageFree, Not<Is<"ScanType", scan_type::Flatbed>>>},
         {.name = "Overscan", .choice = Overscans, .enabled = IsOn<"OverscanEnable">, .fetch = FetchOverscan},
         {.id = 5084, .name = "DetectPageLength", .choice = List({0, 1}), .fallback = FollowCropping,
-         .enabled = All<Not<Is<"ScanType", 2>>, Not<IsOn<"Cropping">>, IsPageFree>},
+         .enabled = All<Not<Is<"ScanType", scan_type::Flatbed>>, Not<IsOn<"Cropping">>, IsPageFree>},
         {.name = "DetectPageSize", .choice = List({0, 1})},
     };
     // clang-format on

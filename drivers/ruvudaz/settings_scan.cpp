@@ -46,12 +46,12 @@ SDKChoiceBaseC PageSizes(SDKTagBaseC& tag) {
 }
 
 SDKChoiceBaseC LongestArea(SDKTagBaseC& tag) {  // 1/1200 inch
-    return One(Is<"ScanType", 2>(tag) ? 14032 : 40800);
+    return One(Is<"ScanType", scan_type::Flatbed>(tag) ? 14032 : 40800);
 }
 
 // Drop-out on the host works on whole bytes of a line.
 SDKChoiceBaseC WidestArea(SDKTagBaseC& tag) {
-    if (Is<"ScanType", 2>(tag)) return One(Driver(tag).Model().flatbedWidth);
+    if (Is<"ScanType", scan_type::Flatbed>(tag)) return One(Driver(tag).Model().flatbedWidth);
     const std::int64_t feederWidth = Driver(tag).Model().windowWidth;
     const std::int64_t resolution = tag.Other("XResolution").GetRat().Whole();
     const bool isAligned =
@@ -139,7 +139,8 @@ std::span<const Setting> ScanSettings() {
         {.id = 5048, .name = "DFDetectEnable", .choice = List({0, 1}), .companions = {1134, 1135}},
         {.id = 5490, .name = "DFDetectStatus", .choice = Any(0)},
 
-        {.id = 1408, .name = "ScanningSpeed", .choice = List({0, 1}), .enabled = Is<"ScanType", 2>, .visible = HasFlatbed},
+        {.id = 1408, .name = "ScanningSpeed", .choice = List({0, 1}), .enabled = Is<"ScanType", scan_type::Flatbed>,
+         .visible = HasFlatbed},
 
         {.name = "EnableDefault", .choice = List({0, 1}, 1), .enabled = IsPageFree, .readOnly = Never},
         {.name = "UsePrePick", .choice = List({0, 1}, 1), .enabled = HasPrePick, .saved = true},

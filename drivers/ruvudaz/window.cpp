@@ -162,17 +162,16 @@ int RuvudazDriverC::GetJpegQuality() {
 }
 
 void RuvudazDriverC::FillCompression(WindowDescriptor& window) {
-    enum { Group3 = 3, Group4 = 4, Jpeg = 6 };
     switch (GetTagLong(tag::Compression)) {
-        case Group3: {
+        case compression::Group3: {
             const bool twoDimensions = GetTagLong(tag::Group3Options) == 1;
             window.CompressionType = twoDimensions ? 2 : 1;
             if (twoDimensions)
                 window.CompressionArgument = static_cast<std::uint32_t>(GetTagLong(tag::KFactor));
             break;
         }
-        case Group4: window.CompressionType = 3; break;
-        case Jpeg:
+        case compression::Group4: window.CompressionType = 3; break;
+        case compression::Jpeg:
             window.CompressionType = IsOn("JPEG422") ? 0x82 : 0x81;
             window.CompressionArgument = static_cast<std::uint32_t>(GetJpegQuality());
             break;

@@ -153,10 +153,9 @@ void PageProcessor::OnPageEnd() {
 }
 
 TurnedPage PageProcessor::Delivered() const {
-    constexpr LONG group4 = 4;
     const LONG compression = page_->GetTag(tag::Compression);
-    const bool isTurned = turner_ && (compression <= 1 || compression == group4);  // JPEG is left to viewers
-    return {.turn = isTurned ? TurnOfOrientation(page_->GetTag(tag::Orientation)) : QuarterTurn::None,
+    const bool canTurn = compression <= compression::None || compression == compression::Group4;  // JPEG is left to viewers
+    return {.turn = turner_ && canTurn ? TurnOfOrientation(page_->GetTag(tag::Orientation)) : QuarterTurn::None,
             .width = page_->GetTag(tag::ImageWidth),
             .length = page_->GetTag(tag::ImageLength)};
 }
@@ -202,9 +201,8 @@ void FilterPipe::Run(SDKQueueC& input, SDKQueueC& output) {
 // ---- The driver's side
 
 std::string SDKDriverBaseC::GetFilterPipe() {
-    constexpr int group4 = 4;
     SDKTagBaseC* compression = FindTag(tag::Compression);
-    const bool turns = IsTurned(*this), isCompressed = compression && compression->ChosenLong() == group4;
+    const bool turns = IsTurned(*this), isCompressed = compression && compression->ChosenLong() == compression::Group4;
     const std::string turn = !turns ? "" : isCompressed ? "QELROT" : "QELROT,1";
     if (!IsAnyFilterActive()) return turn;
     if (GetCapabilities().barcodeEngine == modeOfDriver) return turns ? "fake pipe|" + turn : "fake pipe";

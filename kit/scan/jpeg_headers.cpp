@@ -29,9 +29,8 @@ void FixJpegHeaders::Take(SDKMsgPtr message) {
         data_.clear();
     }
     if (type == SDK_MSG_DATA) {
-        constexpr LONG jpeg = 6;
         if (std::exchange(isFirst_, false))
-            rewrites_ = page_[tag::Compression] == jpeg && page_[tag::JpegHeaders] != 0;
+            rewrites_ = page_[tag::Compression] == compression::Jpeg && page_[tag::JpegHeaders] != 0;
         if (rewrites_) {
             data_.push_back(::Take<SDKMsgDataC>(message));
             return;

@@ -18,7 +18,7 @@ inline constexpr int fixedPalette16 = 0x3030104;  // from a scan of 3 bits
 inline constexpr int fixedPalette256From6 = 0x6030108;
 inline constexpr int fixedPalette256From12 = 0xC030108;
 
-// Bits of the model's feeder word, and of the setting "Feeder" that tells applications of them.
+// Bits of the model's feeder word. The setting "Feeder" tells applications of them with feeder::code (runtime/protocol.h).
 namespace feeder {
 inline constexpr unsigned Flatbed = 0x0001;
 inline constexpr unsigned OnePageType = 0x0002;
@@ -37,27 +37,7 @@ inline constexpr unsigned ManualOn = 0x2000;
 inline constexpr unsigned ManualKey = 0x4000;
 inline constexpr unsigned ManualAuto = 0x8000;
 inline constexpr unsigned ManualTimeout = 0x10000;
-
-namespace code {
-inline constexpr int Feeder = 1 << 0;
-inline constexpr int Flatbed = 1 << 1;
-inline constexpr int ManualFeed = 1 << 2;
-inline constexpr int TellsPaper = 1 << 16;
-inline constexpr int TriesFeederFirst = 1 << 18;
-inline constexpr int StopsByItself = 1 << 27;
-}  // namespace code
 }  // namespace feeder
-
-// Values of the setting "ScanType".
-namespace scan_type {
-inline constexpr int Automatic = 0;
-inline constexpr int Transparency = 1;
-inline constexpr int Flatbed = 2;
-inline constexpr int Feeder = 3;
-inline constexpr int Duplex = 4;
-inline constexpr int BackFirst = 5;
-inline constexpr int BackOnly = 6;
-}  // namespace scan_type
 
 struct Resolutions {
     enum Kind : int { Range, List, SameAsX };

@@ -14,8 +14,6 @@ using namespace choice;
 namespace {
 
 constexpr int jbig = 34661;
-constexpr int jpeg = 6;
-constexpr int group4 = 4;
 constexpr int paletteColours = 3;  // the photometric interpretation of palettes
 
 // What the application leaves of the image types, as bits of Capabilities::modeMask.
@@ -177,7 +175,7 @@ SDKChoiceBaseC Photometrics(SDKTagBaseC& tag) {
     const TagLong compression = tag.GetDriver().GetTagLong(tag::Compression, 0, 1);
     if (samples == 3) return One(2);
     if (bits == 1) return One(can.bitonalJbig && compression == jbig);
-    if ((can.greyJpeg && compression == jpeg) || compression == jbig) return One(1);
+    if ((can.greyJpeg && compression == compression::Jpeg) || compression == jbig) return One(1);
     if (can.paletteOutput && OffersAllModes(tag) &&
         ((bits == 4 && can.palette16) || (bits == 8 && can.palette256)))
         return List({0, paletteColours});
@@ -237,7 +235,7 @@ SDKChoiceBaseC Compressions(SDKTagBaseC& tag) {
         driver.GetTagLong("BarcodeEnabled"))
         return One(1);
     if (IsTurnedByHost(tag))
-        return can.group4 && driver.IsImageType(BitonalImage) ? List({1, group4}) : One(1);
+        return can.group4 && driver.IsImageType(BitonalImage) ? List({compression::None, compression::Group4}) : One(1);
 
     const ImageType type = samples == 3 ? ColourImage : bits == 1 ? BitonalImage : GreyImage;
     if (can.compressions[type].empty()) return One(1);
@@ -247,17 +245,18 @@ SDKChoiceBaseC Compressions(SDKTagBaseC& tag) {
         return left.GetCount() ? left : One(1);
     };
     if (samples == 1 && bits == 8) return without(jbig);
-    if (samples == 1 && can.jpeg) return without(jpeg);
+    if (samples == 1 && can.jpeg) return without(compression::Jpeg);
     if (samples == 1 && can.greyJbig && bits > 4) return without(jbig);
     if (samples == 1 && can.greyJbig && (bits == 2 || bits == 3)) return One(jbig);
-    return can.jpeg && samples == 3 && bits != 8 ? without(jpeg) : all;
+    return can.jpeg && samples == 3 && bits != 8 ? without(compression::Jpeg) : all;
 }
 
 TagLong ScannedCompression(SDKTagBaseC& tag, int element) {
     SettingOwner& driver = tag.GetDriver();
     if (!driver.IsAnyFilterActive() && (GetFeedOrientation(driver) == 1 || Can(tag).hostRotation == 0))
         return tag.GetLong(element);
-    return driver.IsImageType(BitonalImage) && tag.GetChoice().Offers(group4) ? group4 : 1;
+    const bool isGroup4 = driver.IsImageType(BitonalImage) && tag.GetChoice().Offers(compression::Group4);
+    return isGroup4 ? compression::Group4 : compression::None;
 }
 
 bool HasGroup3(SDKTagBaseC& tag) {
@@ -379,7 +378,7 @@ std::span<const Setting> standard::ImageSettings() {
         {.id = tag::Group3Options, .name = "Group3Options", .choice = Group3Dimensions, .declared = HasGroup3,
          .saved = false, .reported = false},
         {.id = tag::KFactor, .name = "KFactor", .choice = Range(0, 255, 1, 4), .fallback = 4,
-         .enabled = Is<"Compression", 3>, .saved = false},
+         .enabled = Is<"Compression", compression::Group3>, .saved = false},
         {.id = tag::PlanarConfiguration, .name = "PlanarConfiguration", .choice = PlanarConfigurations, .fallback = 1,
          .enabled = Is<"SamplesPerPixel", 3>, .saved = false, .reported = false, .device = ScannedPlanes},
         {.id = tag::FillOrder, .name = "FillOrder", .choice = One(1), .saved = false, .device = ScannedFillOrder},

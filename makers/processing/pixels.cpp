@@ -8,7 +8,7 @@
 #include "runtime/lw1.h"
 
 Pixels Pixels::Of(HANDLE page) {
-    enum { Raw = 1, Group4 = 4, WhiteIsZero = 0, LastBitFirst = 2 };
+    enum { WhiteIsZero = 0, LastBitFirst = 2 };
     const auto get = [&](int tag) {
         LONG value = 0;
         LW1_GetPageTag(page, tag, &value);
@@ -30,9 +30,9 @@ Pixels Pixels::Of(HANDLE page) {
     if (!isKnown || pixels.width_ <= 0 || LW1_GetPageData(page, &data, &size) < 0 || size == 0) return {};
 
     pixels.rowBytes_ = (static_cast<std::size_t>(pixels.width_) * pixels.pixelBits_ + 7) / 8;
-    if (compression == Group4 && pixels.IsBitonal()) {
+    if (compression == compression::Group4 && pixels.IsBitonal()) {
         pixels.Own(DecodeGroup4({data, size}, pixels.width_, get(tag::ImageLength), fillOrder));
-    } else if (compression > Raw) {
+    } else if (compression > compression::None) {
         return {};
     } else if (fillOrder == LastBitFirst && pixels.IsBitonal()) {
         std::vector<BYTE> mirrored(data, data + size);

@@ -31,14 +31,13 @@ constexpr struct {
 // Pages are stored upright: few viewers follow the tag that says otherwise. Nothing: the page stays raw.
 std::optional<std::string> ChooseConverters(const PageImage& image, bool compresses) {
     const std::string turn = compresses && image.Tag(tag::Orientation) > 1 ? "|QELROT,1" : "";
-    constexpr LONG uncompressed = 1;
     constexpr LONG palette = 3;
     const LONG bits = image.Tag(tag::BitsPerSample), samples = image.Tag(tag::SamplesPerPixel);
     if (compresses && image.Tag(tag::PhotometricInterpretation) == palette) return turn + "|RAS2ZIP";
     for (const auto& row : compressions) {
         if (!compresses || row.bits != bits || row.samples != samples) continue;
         OutputDebugString(row.text);
-        return image.Tag(tag::Compression) > uncompressed ? "" : turn + row.converters;
+        return image.Tag(tag::Compression) > compression::None ? "" : turn + row.converters;
     }
     OutputDebugString("Using raw compression");
     return std::nullopt;

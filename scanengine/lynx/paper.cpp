@@ -7,8 +7,11 @@
 #include "scanengine/lynx/session.h"
 
 const std::vector<PaperSourceRow> paperSources = {
-    {Feeder, TEXT_FEEDER, 3},       {Flatbed, TEXT_FLATBED, 2},          {Duplex, TEXT_DUPLEX, 4},
-    {Automatic, TEXT_AUTOMATIC, 0}, {DoubleSided, TEXT_DOUBLE_SIDED, 3},
+    {Feeder, TEXT_FEEDER, scan_type::Feeder},
+    {Flatbed, TEXT_FLATBED, scan_type::Flatbed},
+    {Duplex, TEXT_DUPLEX, scan_type::Duplex},
+    {Automatic, TEXT_AUTOMATIC, scan_type::Automatic},
+    {DoubleSided, TEXT_DOUBLE_SIDED, scan_type::Feeder},
 };
 
 namespace {
@@ -70,7 +73,6 @@ constexpr PaperAxis along{tag::ImageLength, tag::YResolution};
 
 // What the setting offers, and what the scanner says about itself.
 int CScanSession::GetPaperSourceBits() const {
-    constexpr LONG hasFeeder = 1, hasFlatbed = 2;
     int bits = 0;
     for (const LONG choice : GetChoices(tag::ScanType)) {
         const auto row = std::ranges::find(paperSources, choice, &PaperSourceRow::scanType);
@@ -78,8 +80,8 @@ int CScanSession::GetPaperSourceBits() const {
     }
     if ((bits & Feeder) && !(bits & Duplex)) bits |= DoubleSided;
     const LONG feeder = GetTag(tag::Feeder).value_or(0);
-    if (feeder & hasFeeder) bits |= Feeder;
-    if (feeder & hasFlatbed) bits |= Flatbed;
+    if (feeder & feeder::code::Feeder) bits |= Feeder;
+    if (feeder & feeder::code::Flatbed) bits |= Flatbed;
     if (EqualNoCase(std::string_view(scannerName_).substr(0, 7), "CORVANE")) bits &= ~Flatbed;
     return bits;
 }

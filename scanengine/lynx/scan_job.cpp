@@ -18,9 +18,6 @@ bool CompressionIsReliable(const std::string& scanner) {
 
 constexpr int messagesPerRound = 10;
 
-enum ScanTypes : LONG { automatic = 0, flatbed = 2, bothSides = 4, backs = 6 };
-constexpr LONG hasFeeder = 1, hasFlatbed = 2, tellsPaper = 0x10000;  // of the feeder
-
 // Asked while a driver waits, for its lamp or for paper; it has no other way to hear of the application.
 class Patience {
   public:
@@ -71,7 +68,7 @@ void CScanSession::BeginScan(bool isSinglePage) {
         Abandon();
     }
     // Backs come unannounced where blank sides are left out, or where control sheets say which ones are scanned.
-    const bool mayTakeBacks = scanType_ == bothSides || scanType_ == backs ||
+    const bool mayTakeBacks = scanType_ == scan_type::Duplex || scanType_ == scan_type::BackOnly ||
                               GetTag(leavesBlanksOut).value_or(0) || GetTag(tag::FeedMode).value_or(0);
     const bool endsWithBack = mayTakeBacks && !GetTag(backsComeFirst).value_or(0);
     const LONG pictures = GetTag(endsWithBack ? tag::WindowCountBack : tag::WindowCountFront).value_or(1);
@@ -84,7 +81,7 @@ void CScanSession::BeginScan(bool isSinglePage) {
 
 // A stack that breaks off has sheets that have to go in again; glass and files haven't.
 bool CScanSession::TakesSheets() const {
-    return scanType_ != flatbed && (GetTag(tag::Feeder).value_or(hasFeeder) & hasFeeder) &&
+    return scanType_ != scan_type::Flatbed && (GetTag(tag::Feeder).value_or(feeder::code::Feeder) & feeder::code::Feeder) &&
            scannerName_ != "SPARROW";
 }
 
@@ -94,13 +91,12 @@ void CScanSession::StopFeeding() {
 
 // The scanner's own compression is used where it has one for this kind of page.
 void CScanSession::SetCompression() {
-    enum Compression : LONG { None = 1, Group4 = 4, Jpeg = 6 };
     const bool isBitonal = GetTag(tag::SamplesPerPixel) == 1 && GetTag(tag::BitsPerSample) == 1;
-    const LONG wanted = isBitonal ? Group4 : Jpeg;
+    const LONG wanted = isBitonal ? compression::Group4 : compression::Jpeg;
     const bool isOffered =
         CompressionIsReliable(scannerName_) && std::ranges::count(GetChoices(tag::Compression), wanted) > 0;
-    if (isOffered && wanted == Jpeg) OutputDebugString("Using JPEG hard comp");
-    CheckResult(SetTag(tag::Compression, isOffered ? wanted : None), "Compression");
+    if (isOffered && wanted == compression::Jpeg) OutputDebugString("Using JPEG hard comp");
+    CheckResult(SetTag(tag::Compression, isOffered ? wanted : compression::None), "Compression");
 }
 
 bool CScanSession::ScanJob(PageImage& page, const std::string& fileName, bool& more,
@@ -128,14 +124,14 @@ bool CScanSession::ScanJob(PageImage& page, const std::string& fileName, bool& m
 bool CScanSession::DetectPaper(bool& more) {
     if (scannerName_ == "TORVABIC") return true;
     OutputDebugString("Before ScanParam");
-    const LONG feeder = GetTag(tag::Feeder).value_or(hasFeeder);
+    const LONG feeder = GetTag(tag::Feeder).value_or(feeder::code::Feeder);
     OutputDebugString("After ScanParam");
-    more = !(scanType_ == flatbed || (scanType_ == automatic && !(feeder & hasFeeder)));
-    if (!(feeder & tellsPaper)) return true;
+    more = !(scanType_ == scan_type::Flatbed || (scanType_ == scan_type::Automatic && !(feeder & feeder::code::Feeder)));
+    if (!(feeder & feeder::code::TellsPaper)) return true;
     LONG answer = FeederNotAsked;
     CheckResult(driver_.record.Send(message::NextPage, 1, &answer), scannerName_);
     if (answer == PageWaiting) return true;
-    if (scanType_ == automatic && (feeder & hasFlatbed) && !hasStack_) more = false;
+    if (scanType_ == scan_type::Automatic && (feeder & feeder::code::Flatbed) && !hasStack_) more = false;
     return !more;
 }
 

@@ -130,7 +130,7 @@ TEST_F(Dunlin, GivesFourPicturesOfEachSheet) {
 
 // The scanner knows whole groups of dots only: what the user wants is inside.
 TEST_F(Dunlin, SettingsTellHowLargeThePageWillBe) {
-    enum Compression { None = 1, Group4 = 4 };
+    using namespace compression;
     enum FirstEdge { Top = 1, Right = 2 };
     Start("s195");
     const struct {
@@ -237,11 +237,10 @@ TEST_F(Dunlin, EverySettingChangesThePage) {
 }
 
 TEST_F(Dunlin, CompressesAsWanted) {
-    constexpr int jpeg = 6, group4 = 4;
     Start("s195");
     std::size_t smallest = 0;
     for (const int quality : {-2, -1, 0, 1, 3}) {  // from draft to superior
-        host->Set(tag::Compression, jpeg);
+        host->Set(tag::Compression, compression::Jpeg);
         host->Set(setting::JpegQuality, quality);
         const DeliveredPage page = ScanLetter(ImageKind::Colour, "photo");
         EXPECT_EQ(DecodeJpeg(page.data).width, page.tags.at(tag::ImageWidth));
@@ -249,9 +248,9 @@ TEST_F(Dunlin, CompressesAsWanted) {
         smallest = page.data.size();
     }
     SetMode(ImageKind::Lineart);
-    host->Set(tag::Compression, group4);
+    host->Set(tag::Compression, compression::Group4);
     const DeliveredPage page = ScanLetter(ImageKind::Lineart);
-    EXPECT_EQ(page.tags.at(tag::Compression), group4);
+    EXPECT_EQ(page.tags.at(tag::Compression), compression::Group4);
     EXPECT_LT(page.data.size(), 100'000u);
 }
 

@@ -67,7 +67,7 @@ void ScanSamples(DunlinDriverC& driver, Pupil& pupil) {
     set("WindowCountFront", 1);
     set("SamplesPerPixel", 3);
     set("BitsPerSample", 8);
-    set("Compression", 1);
+    set("Compression", compression::None);
     driver.GetTag(tag::XResolution).SetRat(0, 100);
     for (;;) {
         const int failure = ErrorNumber(ScanInto(driver, pupil.Record()));

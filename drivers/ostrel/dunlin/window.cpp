@@ -99,7 +99,6 @@ void DunlinDriverC::SendWindows() {
 }
 
 void DunlinDriverC::FillWindow(dunlin::WindowData& window, int camera) {
-    enum { Group3 = 3, Group4 = 4, Jpeg = 6 };
     constexpr int turns[] = {0, 3, 2, 1};  // clockwise, by how the page is fed
     const KeyValue chosen(GetTag(tag::Window), WindowOf(camera));
     window.ID = static_cast<std::uint32_t>(camera);
@@ -107,9 +106,9 @@ void DunlinDriverC::FillWindow(dunlin::WindowData& window, int camera) {
     window.YResolution = static_cast<std::uint32_t>(GetTag(tag::YResolution).GetRat().Whole());
     FillArea(window, camera);
     switch (GetTagLong(tag::Compression)) {
-        case Group3: window.CompressionType = 1; break;
-        case Group4: window.CompressionType = 3; break;
-        case Jpeg:
+        case compression::Group3: window.CompressionType = 1; break;
+        case compression::Group4: window.CompressionType = 3; break;
+        case compression::Jpeg:
             window.CompressionType = 0x80;
             SendJpegTables(camera);
             break;
@@ -123,7 +122,7 @@ void DunlinDriverC::FillWindow(dunlin::WindowData& window, int camera) {
 // ---- The area
 
 TagLong dunlin::GetDotsToCome(SettingOwner& driver, Axis axis, TagLong wanted) {
-    constexpr TagLong uncompressed = 1, filled = 8;  // dots of a line that isn't compressed
+    constexpr TagLong filled = 8;  // dots of a line that isn't compressed
     const SDKRatC resolution = driver.GetTag(tag::XResolution).GetRat();
     const Capabilities& can = driver.GetCapabilities();
     const auto most = [&](const Capabilities::Axis& way, TagLong group) {
@@ -133,7 +132,7 @@ TagLong dunlin::GetDotsToCome(SettingOwner& driver, Axis axis, TagLong wanted) {
         return std::min(RoundedUp(wanted, dotsInLine), most(can.width, dotsInLine));
     const TagLong border = LinesOfBorder(driver), group = LinesOf(driver.IsImageType(BitonalImage));
     const TagLong lines = std::min(RoundedUp(wanted - border, group), most(can.length, group)) + border;
-    const bool isLine = axis == Horizontal && driver.GetTagLong(tag::Compression) == uncompressed;
+    const bool isLine = axis == Horizontal && driver.GetTagLong(tag::Compression) == compression::None;
     return isLine ? RoundedUp(lines, filled) : lines;
 }
 

@@ -10,7 +10,6 @@ namespace {
 
 constexpr int unitsPerInch = 1200;
 constexpr int unknownError = 4805;  // the library's results count on from here
-constexpr LONG uncompressed = 1, group4 = 4, jpeg = 6;
 constexpr int lastPageSize = 1764, lastPageLevel = 1766, skewDetected = 1784,
               detectedSkewAngle = 5424;  // tags
 
@@ -129,14 +128,14 @@ HostImages::Wish HostImages::ReadWish(OstrelDriverC& driver, int window) {
     if (type == BitonalImage) {
         static_cast<HipImage&>(wish.bits) = common;
         wish.bits.format = HipBits;
-        if (compression == group4)
+        if (compression == compression::Group4)
             wish.bits.compression = ReadSimulated("Group4NoPad", 0) ? HipGroup4NoPad : HipGroup4;
         ReadBitonal(driver, wish.bits);
     } else {
         static_cast<HipImage&>(wish.levels) = common;
         wish.levels.format = type == ColourImage ? HipColour : HipGrey;
-        wish.levels.compression = compression == jpeg ? HipJpeg : HipRawLevels;
-        wish.levels.inverted = type == GreyImage && compression != jpeg;  // as applications get it
+        wish.levels.compression = compression == compression::Jpeg ? HipJpeg : HipRawLevels;
+        wish.levels.inverted = type == GreyImage && compression != compression::Jpeg;  // as applications get it
         wish.levels.sharpens = IsOn(driver, "SharpenImage");
         const int quality = static_cast<int>(driver.GetTagLong("JpegQuantization"));
         const JpegTables tables = quality == CustomJpeg ? ReadCustomTables(driver) : TablesOfQuality(quality);
@@ -310,13 +309,13 @@ HostImages::Made HostImages::TakeOver(const Wish& wish, const HipPage& side, Buf
     if (wish.IsBitonal()) {
         made.image.bits = 1;
         made.image.data = std::move(buffers.bits);
-        made.compression = side.bits.compression ? group4 : uncompressed;
+        made.compression = side.bits.compression ? compression::Group4 : compression::None;
         made.photometric = 0;
     } else {
         const bool isGrey = image.format == HipGrey;
         made.image.bits = isGrey ? 8 : 24;
         made.image.data = std::move(buffers.levels);
-        made.compression = side.levels.compression ? jpeg : uncompressed;
+        made.compression = side.levels.compression ? compression::Jpeg : compression::None;
         constexpr LONG rgb = 2, ycbcr = 6;
         made.photometric = !isGrey ? side.levels.compression ? ycbcr : rgb : side.levels.inverted ? 0 : 1;
     }

@@ -7,10 +7,9 @@ using namespace rules;
 
 namespace {
 
-constexpr int jpeg = 6;  // whose data no tone curve of the computer reaches
-
+// No tone curve of the computer reaches the data of a JPEG.
 bool HasChannels(SDKTagBaseC& tag) {
-    return IsColour(tag) && Is<"Gamma", 3>(tag) && !Is<"Compression", jpeg>(tag);
+    return IsColour(tag) && Is<"Gamma", 3>(tag) && !Is<"Compression", compression::Jpeg>(tag);
 }
 
 }  // namespace

@@ -368,13 +368,13 @@ TEST_F(Osprey, PartsHaveTheirOwnTone) {
 
 // What pages tell of themselves is no order for the next ones.
 TEST_F(Osprey, ScanningLeavesTheSettingsAlone) {
-    constexpr int jpegTransfer = 1813, compression = 259, group4 = 4, jpeg = 6, lengthControl = 5084;
+    constexpr int jpegTransfer = 1813, lengthControl = 5084;
     const std::pair<const char*, std::function<void()>> cases[] = {
         {"plain", [] {}},
-        {"compressed", [&] { host->Set(compression, group4); }},
-        {"filtered", [&] { host->Set(compression, group4), host->Set(setting::Deskew, 1); }},
+        {"compressed", [&] { host->Set(tag::Compression, compression::Group4); }},
+        {"filtered", [&] { host->Set(tag::Compression, compression::Group4), host->Set(setting::Deskew, 1); }},
         {"grey", [&] { Choose(ImageKind::Grey, true), host->Set(setting::Crop, 1); }},
-        {"JPEG", [&] { Choose(ImageKind::Colour, true), host->Set(compression, jpeg); }},
+        {"JPEG", [&] { Choose(ImageKind::Colour, true), host->Set(tag::Compression, compression::Jpeg); }},
         {"JPEG that ends", [&] { Choose(ImageKind::Colour, true), host->Set(jpegTransfer, 1); }},
         {"JPEG that is cropped",
          [&] { Choose(ImageKind::Colour, true), host->Set(jpegTransfer, 1), host->Set(setting::Crop, 1); }},

@@ -115,7 +115,7 @@ void OspreyDriverC::SendWindowTags() {
     PutTag(tag::XResolution, resolution);
     PutTag(tag::YResolution, resolution);
     const int bits = GetScannedBits();
-    PutTag(tag::Compression, !IsCompressed() ? 1 : bits == 1 ? 4 : 6);
+    PutTag(tag::Compression, !IsCompressed() ? compression::None : bits == 1 ? compression::Group4 : compression::Jpeg);
     if (bits == 24) PutTag(tag::PlanarConfiguration, IsCompressed() ? 1 : repair::linesOfColours);
     if (!plan_.NeedsWholePages()) return;
 

@@ -6,8 +6,6 @@
 #include "kit/module/catch_error.h"
 #include "kit/settings/standard_settings.h"
 
-static constexpr int jpeg = 6;
-
 void OspreyDriverC::OnStackStart() {
     WendrelDriverC::OnStackStart();
     sheet_ = separator_ = 0;
@@ -60,7 +58,7 @@ ScanPlan OspreyDriverC::MakePlan() {
     plan.turnsBacks = isCalendar != isSideways;
     {
         const KeyValue first(GetTag(tag::Window), 1);
-        plan.comesAsJpeg = WantsJpeg() && GetTagLong(tag::Compression) != jpeg;
+        plan.comesAsJpeg = WantsJpeg() && GetTagLong(tag::Compression) != compression::Jpeg;
         // Where the scanner finds the threshold by itself, that follows the writing.
         plan.looksForPencil = plan.removesBlankPages && !plan.hasTwoPictures && IsImageType(BitonalImage) &&
                               !IsOn("BrightnessAuto");
@@ -137,7 +135,7 @@ bool OspreyDriverC::WantsJpeg() {
 bool OspreyDriverC::IsCompressed() {
     if (GetScannedBits() == 1 && IsOn("LengthControl")) return false;  // else nobody knows how long it is
     if (GetScannedBits() > 1 && WantsJpeg()) return true;
-    return !plan_.NeedsWholePages() && !prohibitsCompression && GetTagLong(tag::Compression) != 1;
+    return !plan_.NeedsWholePages() && !prohibitsCompression && GetTagLong(tag::Compression) != compression::None;
 }
 
 int OspreyDriverC::GetFeedTimeout() {
