@@ -65,8 +65,8 @@ class JacanaDriverC final : public SDKDriverBaseC {
     void DevReadNext(SDKMsgPtr& data) override;
     void DevEndWindow() override;
     void DevEndBatch() override;
-    void DevCancel() override { isStopping_ = true; }
-    void DevStopFeeding() override { isStopping_ = true; }
+    void DevCancel() override { batch_.isStopping = true; }
+    void DevStopFeeding() override { batch_.isStopping = true; }
 
     // imprinter.cpp
     ResultWord DownloadEndorser(LPARAM) override;
@@ -149,26 +149,31 @@ class JacanaDriverC final : public SDKDriverBaseC {
     bool hasEndorser_ = true;
     bool hasProcessor_ = true;
 
-    // Of this batch
     bool isReserved_ = false;
-    bool isStopping_ = false;
-    bool hasStarted_ = false;
     bool startKeySeen_ = false;
-    bool feederIsEmpty_ = false;
-    bool goesOn_ = false;      // it was asked for some sheets only, and the next ones belong to them
-    LONG detectedWidth_ = 0;   // dots; 0: it wasn't asked for
-    bool isMeasured_ = false;  // the sheet that comes next
+    bool goesOn_ = false;  // the last batch was asked for some sheets only, and the next ones belong to them
 
-    // Of this side
-    std::size_t lineBytes_ = 0;  // of what isn't compressed
-    std::size_t expected_ = 0;   // bytes that a page must have; 0: it ends where its data end
-    std::size_t received_ = 0;
-    std::vector<std::uint8_t> coded_;  // of a page in Group 4 that may have to be filled up
-    std::size_t mostCoded_ = 0;        // bytes that it can have; 0: it is none
-    SDKMsgPtr first_;                  // was read to see that there is a sheet
-    bool hasEnded_ = false;            // the scanner has no more of it
-    bool isComplete_ = false;
-    bool isGood_ = false;
+    struct Batch {
+        bool isStopping = false;
+        bool hasStarted = false;
+        bool feederIsEmpty = false;
+        LONG detectedWidth = 0;   // dots; 0: it wasn't asked for
+        bool isMeasured = false;  // the sheet that comes next
+    };
+    Batch batch_;
+
+    struct Side {
+        std::size_t lineBytes = 0;  // of what isn't compressed
+        std::size_t expected = 0;   // bytes that a page must have; 0: it ends where its data end
+        std::size_t received = 0;
+        std::vector<std::uint8_t> coded;  // of a page in Group 4 that may have to be filled up
+        std::size_t mostCoded = 0;        // bytes that it can have; 0: it is none
+        SDKMsgPtr first;                  // was read to see that there is a sheet
+        bool hasEnded = false;            // the scanner has no more of it
+        bool isComplete = false;
+        bool isGood = false;
+    };
+    Side side_;
 
     int printedCharacters_ = 0;  // since the ink cartridge was replaced
     bool knowsInk_ = false;

@@ -17,30 +17,27 @@ constexpr std::size_t compressedAtWorst = 8;  // times the size of what is compr
 void JacanaDriverC::DevStartWindow() {
     if (Scan().IsSheetStart()) {
         hasSheet_ = hasPrinted_ = false;
-        if (isStopping_) throw error::NoPage;
+        if (batch_.isStopping) throw error::NoPage;
         const EndorserMode mode = GetEndorserMode();
         if (mode == EndorserMode::BeforeScan) SendEndorserText(Imprint::OnNextSheet);
         if (mode == EndorserMode::AfterGoodScan) GetEndorserText();  // a fault is told before the sheet moves
         hasSheet_ = true;
-        if (MeasuresSheets() && !isMeasured_) {
+        if (MeasuresSheets() && !batch_.isMeasured) {
             OnStack([&] { DetectWidth(); });
             SendWindow();
         }
-        isMeasured_ = false;
+        batch_.isMeasured = false;
     }
-    received_ = 0;
-    hasEnded_ = isComplete_ = isGood_ = false;
+    side_ = {};
     const ScannedArea area = GetScannedArea();
     const int bits = IsImageType(BitonalImage) ? 1 : IsImageType(GreyImage) ? 8 : 24;
-    lineBytes_ = static_cast<std::size_t>((area.width * bits + 7) / 8);
-    const std::size_t bytes = lineBytes_ * static_cast<std::size_t>(area.length);
+    side_.lineBytes = static_cast<std::size_t>((area.width * bits + 7) / 8);
+    const std::size_t bytes = side_.lineBytes * static_cast<std::size_t>(area.length);
     const bool isFixed = !IsOn("DetectPageSize") && !IsOn("LongPage");
     const TagLong compression = GetTagLong(tag::Compression);
-    expected_ = isFixed && compression == compression::None ? bytes : 0;
-    mostCoded_ = isFixed && compression == compression::Group4 ? compressedAtWorst * bytes : 0;
-    coded_.clear();
-    first_.reset();
-    const auto read = [&] { ReadScanned(first_); };  // feeds the sheet
+    side_.expected = isFixed && compression == compression::None ? bytes : 0;
+    side_.mostCoded = isFixed && compression == compression::Group4 ? compressedAtWorst * bytes : 0;
+    const auto read = [&] { ReadScanned(side_.first); };  // feeds the sheet
     if (Scan().IsSheetStart() && hasPrinted_)
         CountImprint(read);
     else
@@ -51,28 +48,28 @@ void JacanaDriverC::SendWindowTags() {
     SDKDriverBaseC::SendWindowTags();
     if (GetEndorserMode() == EndorserMode::BeforeScan)
         PutTag(GetTagByName("LastpageEndorser").GetId(), GetTagByName("LastpageEndorser").GetAscii());
-    if (detectedWidth_) PutTag(tag::ImageWidth, detectedWidth_);
+    if (batch_.detectedWidth) PutTag(tag::ImageWidth, batch_.detectedWidth);
 }
 
 // ---- A side's data
 
 void JacanaDriverC::DevReadNext(SDKMsgPtr& data) {
-    if (first_) {
-        data = std::move(first_);
+    if (side_.first) {
+        data = std::move(side_.first);
         if (GetTagLong(tag::Compression) == compression::Jpeg) PutJpegHeader(To<SDKMsgDataC>(*data));
-    } else if (!hasEnded_) {
+    } else if (!side_.hasEnded) {
         ReadScanned(data);
     }
-    if (data && mostCoded_) HoldBack(data);
-    if (!hasEnded_) return;
-    if (!std::exchange(isComplete_, true)) EndSide();
-    if (!coded_.empty()) {
-        auto page = std::make_unique<SDKMsgDataC>(coded_.size());
-        std::ranges::copy(std::exchange(coded_, {}), page->Data().begin());
+    if (data && side_.mostCoded) HoldBack(data);
+    if (!side_.hasEnded) return;
+    if (!std::exchange(side_.isComplete, true)) EndSide();
+    if (!side_.coded.empty()) {
+        auto page = std::make_unique<SDKMsgDataC>(side_.coded.size());
+        std::ranges::copy(std::exchange(side_.coded, {}), page->Data().begin());
         data = std::move(page);
     }
-    if (!data && received_ < expected_) FillUp(data);
-    if (received_ >= expected_) throw error::EndOfData;
+    if (!data && side_.received < side_.expected) FillUp(data);
+    if (side_.received >= side_.expected) throw error::EndOfData;
 }
 
 // Behind the last sheet, somebody may put in another stack and press the start key.
@@ -84,11 +81,11 @@ void JacanaDriverC::OnStack(Work work) {
         } catch (int code) {
             if (code != error::NoPage) throw;
         }
-        feederIsEmpty_ = true;
+        batch_.feederIsEmpty = true;
         if (!WaitsForKey()) throw error::NoPage;
         startKeySeen_ = false;
         WaitForStartKey();
-        feederIsEmpty_ = false;
+        batch_.feederIsEmpty = false;
         if (GetTagLong("UseStartButton") == start_mode::Automatic)
             device_.SendCmd(ObjectPositionCDB(Position::Load));
     }
@@ -96,16 +93,16 @@ void JacanaDriverC::OnStack(Work work) {
 
 void JacanaDriverC::ReadScanned(SDKMsgPtr& data) {
     std::size_t length = std::min(longestRead, device_.GetMaxTransferLength());
-    if (received_ + length == expected_) length -= 1024;  // so that the last read is short
+    if (side_.received + length == side_.expected) length -= 1024;  // so that the last read is short
     try {
         OnStack([&] { ReadPiece(device_, ReadCDB(ImageData, length), length, data); });
     } catch (int code) {
-        if (code == error::EndorserMisplaced && received_ == 0)
+        if (code == error::EndorserMisplaced && side_.received == 0)
             device_.SendCmd(ObjectPositionCDB(Position::Unload));
         if (code != error::EndOfData) throw;
-        hasEnded_ = true;
+        side_.hasEnded = true;
     }
-    if (data) received_ += To<SDKMsgDataC>(*data).Data().size();
+    if (data) side_.received += To<SDKMsgDataC>(*data).Data().size();
 }
 
 // The scanner's stream has no header. What the missing one ends with goes over the stream's first mark: a preview image of
@@ -122,10 +119,10 @@ void JacanaDriverC::PutJpegHeader(SDKMsgDataC& first) {
 }
 
 void JacanaDriverC::EndSide() {
-    isGood_ = !isStopping_;
+    side_.isGood = !batch_.isStopping;
     ReadLengthData length;
     device_.ReadData(PageLength, length);
-    if (expected_ == 0) EndWithPaper(static_cast<int>(length.PageLength));
+    if (side_.expected == 0) EndWithPaper(static_cast<int>(length.PageLength));
     const std::int64_t inches =
         length.PageLength / std::max<std::int64_t>(GetScannedArea().yResolution.Whole(), 1);
     if (IsOn("DetectJobSep") && Scan().IsSheetStart() && inches == GetTagLong("JobSepLength"))
@@ -136,9 +133,9 @@ void JacanaDriverC::EndSide() {
 void JacanaDriverC::EndWithPaper(int lines) {
     constexpr std::size_t endOfGroup4 = 3;  // bytes, behind the last line
     const TagLong compression = GetTagLong(tag::Compression);
-    const bool isEmpty = lines == 0 && received_ <= endOfGroup4 && compression != compression::Jpeg;
-    if (isEmpty && compression == compression::None) expected_ = lineBytes_;
-    if (compression == compression::Group4 && (isEmpty || (mostCoded_ && lines > 0)) && FillUpCoded(lines)) return;
+    const bool isEmpty = lines == 0 && side_.received <= endOfGroup4 && compression != compression::Jpeg;
+    if (isEmpty && compression == compression::None) side_.expected = side_.lineBytes;
+    if (compression == compression::Group4 && (isEmpty || (side_.mostCoded && lines > 0)) && FillUpCoded(lines)) return;
     if (isEmpty || lines > 0) PutTag(tag::ImageLength, std::max(lines, 1));
 }
 
@@ -146,9 +143,9 @@ void JacanaDriverC::EndWithPaper(int lines) {
 void JacanaDriverC::FillUp(SDKMsgPtr& data) {
     const bool isLight = !IsOn("Backing");
     const std::uint8_t fill = isLight == IsImageType(ColourImage) ? 0xFF : 0;
-    auto piece = std::make_unique<SDKMsgDataC>(std::min(expected_ - received_, longestRead));
+    auto piece = std::make_unique<SDKMsgDataC>(std::min(side_.expected - side_.received, longestRead));
     std::ranges::fill(piece->Data(), fill);
-    received_ += piece->Data().size();
+    side_.received += piece->Data().size();
     data = std::move(piece);
 }
 
@@ -156,42 +153,42 @@ void JacanaDriverC::FillUp(SDKMsgPtr& data) {
 void JacanaDriverC::HoldBack(SDKMsgPtr& data) {
     const SDKMsgPtr piece = std::move(data);
     const auto bytes = To<SDKMsgDataC>(*piece).Data();
-    if (coded_.size() + bytes.size() > mostCoded_) throw error::ScannerFault;
-    coded_.insert(coded_.end(), bytes.begin(), bytes.end());
+    if (side_.coded.size() + bytes.size() > side_.mostCoded) throw error::ScannerFault;
+    side_.coded.insert(side_.coded.end(), bytes.begin(), bytes.end());
 }
 
 bool JacanaDriverC::FillUpCoded(int lines) {
     const ScannedArea area = GetScannedArea();
-    const TagLong wanted = mostCoded_ ? area.length : 1;
+    const TagLong wanted = side_.mostCoded ? area.length : 1;
     if (lines >= wanted) return false;
     const int width = static_cast<int>(area.width);
     std::vector<BYTE> page;
-    if (lines > 0) page = DecodeGroup4(coded_, width, lines, static_cast<int>(GetTagLong(tag::FillOrder)));
-    if (page.size() != lineBytes_ * static_cast<std::size_t>(lines)) return false;
-    page.resize(lineBytes_ * static_cast<std::size_t>(wanted), IsOn("Backing") ? 0xFF : 0);
+    if (lines > 0) page = DecodeGroup4(side_.coded, width, lines, static_cast<int>(GetTagLong(tag::FillOrder)));
+    if (page.size() != side_.lineBytes * static_cast<std::size_t>(lines)) return false;
+    page.resize(side_.lineBytes * static_cast<std::size_t>(wanted), IsOn("Backing") ? 0xFF : 0);
     FaxCoder coder(width);
     coder.Add(page);
     coder.Finish();
-    coded_ = std::move(coder.Coded());
-    if (!mostCoded_) PutTag(tag::ImageLength, static_cast<LONG>(wanted));
+    side_.coded = std::move(coder.Coded());
+    if (!side_.mostCoded) PutTag(tag::ImageLength, static_cast<LONG>(wanted));
     return true;
 }
 
 void JacanaDriverC::DevEndWindow() {
     const bool isLastSide = !Scan().IsDuplex() || !Scan().IsSheetStart();
-    if (!isLastSide || !hasSheet_ || feederIsEmpty_) return;  // the number is for the next sheet
+    if (!isLastSide || !hasSheet_ || batch_.feederIsEmpty) return;  // the number is for the next sheet
     if (GetEndorserMode() != EndorserMode::AfterGoodScan) return;
-    SendEndorserText(isGood_ ? Imprint::OnThisSheet : Imprint::None);
+    SendEndorserText(side_.isGood ? Imprint::OnThisSheet : Imprint::None);
 }
 
 void JacanaDriverC::DevEndBatch() {
-    goesOn_ = hasStarted_ && !feederIsEmpty_ && !isStopping_;
-    startKeySeen_ = hasStarted_ = false;
+    goesOn_ = batch_.hasStarted && !batch_.feederIsEmpty && !batch_.isStopping;
+    startKeySeen_ = batch_.hasStarted = false;
     if (WaitsForKey()) {
         device_.SendCmd(TestUnitReadyCDB());
         SendMode(ModeSelectScanWaitMode());
     }
-    const bool isFeederClear = !Scan().IsFlatbed() && (!FeedsAhead() || feederIsEmpty_);
+    const bool isFeederClear = !Scan().IsFlatbed() && (!FeedsAhead() || batch_.feederIsEmpty);
     const bool endorses = printsTest_ || IsOn("EndorserStringEnable") || IsOn("EndorserType") ||
                           IsOn("EndorserPrintUnlessError");
     if (!isFeederClear || endorses) Eject();

@@ -13,8 +13,7 @@ void JacanaDriverC::PrepareScan() {
 }
 
 void JacanaDriverC::DevStartBatch() {
-    isStopping_ = hasStarted_ = feederIsEmpty_ = isMeasured_ = false;
-    detectedWidth_ = 0;
+    batch_ = {};
     WakeUp();
     isReserved_ = false;  // whatever became of the last batch
     Reserve();
@@ -35,7 +34,7 @@ void JacanaDriverC::DevStartBatch() {
     if (waits) WaitForStartKey();
     if (begin != start_mode::StartKey && !Scan().IsFlatbed())
         device_.SendCmd(ObjectPositionCDB(Position::Load));
-    hasStarted_ = true;
+    batch_.hasStarted = true;
 }
 
 // It may have been switched off since the last batch, and says so first.
@@ -65,7 +64,7 @@ bool JacanaDriverC::DevPaperReady() {
     startKeySeen_ = isReady;
     if (WaitsForKey() && !(goesOn && isReady)) {
         SendMode(ModeSelectScanWaitMode(true, true));
-        hasStarted_ = goesOn;
+        batch_.hasStarted = goesOn;
         startKeySeen_ = HasStartKey();  // it may be for a sheet on the glass
         isReady = startKeySeen_ && SeesPaper();
     }
@@ -124,13 +123,13 @@ void JacanaDriverC::DetectWidth() {
     constexpr LONG widest = 4848, step = 8;  // dots
     ReadMaintenanceInfo maintenance;         // comes first; the trace shows it
     device_.ReadData(MaintenanceData, maintenance);
-    detectedWidth_ = 0;
+    batch_.detectedWidth = 0;
     SendWindow();
     ReadSize size;
     device_.ReadData(SheetSize, size);
     const LONG width = static_cast<LONG>(std::min<std::uint32_t>(size.MW, widest));
-    detectedWidth_ = (width + step - 1) / step * step;
-    isMeasured_ = true;
+    batch_.detectedWidth = (width + step - 1) / step * step;
+    batch_.isMeasured = true;
 }
 
 // ---- Tables that the user has loaded

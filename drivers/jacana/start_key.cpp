@@ -20,11 +20,11 @@ void JacanaDriverC::WaitForStartKey() {
     for (const Deadline deadline(longest);; WaitAMoment()) {
         ReadKeyStatus keys;
         device_.ReadData(KeyStatus, keys);
-        if (keys.CancelKey) throw hasStarted_ ? error::NoPage : error::CancelKey;
+        if (keys.CancelKey) throw batch_.hasStarted ? error::NoPage : error::CancelKey;
         startKeySeen_ = keys.StartKey || (takesPaper && SeesPaper());
         if (startKeySeen_) return;
         if (deadline.Passed())
-            throw hasStarted_ ? error::NoPage : takesPaper ? error::NoPaperInTime : error::NoStartKey;
+            throw batch_.hasStarted ? error::NoPage : takesPaper ? error::NoPaperInTime : error::NoStartKey;
     }
 }
 

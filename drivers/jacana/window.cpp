@@ -37,7 +37,7 @@ void JacanaDriverC::FillSide(WindowDescriptor& window, int side) {
 
 JacanaDriverC::ScannedArea JacanaDriverC::GetScannedArea() {
     ScannedPlace dots = GetScannedPlace(*this);
-    if (detectedWidth_ && !IsOn("SubWindow")) dots.left = 0, dots.width = detectedWidth_;
+    if (batch_.detectedWidth && !IsOn("SubWindow")) dots.left = 0, dots.width = batch_.detectedWidth;
     ScannedArea area{dots.left,
                      dots.top,
                      dots.width,
