@@ -97,8 +97,7 @@ TEST(Names, AreThoseOfSettings) {
             if (!known.contains((*name)[1]) && !FindStandardSetting((*name)[1].str().c_str()))
                 unknown.insert((*name)[1]);
     }
-    EXPECT_THAT(unknown, testing::ElementsAre("Channel", "ChannelEnable", "Deskew",
-                                              "GammaMetaIndex"));  // of some drivers
+    EXPECT_THAT(unknown, testing::ElementsAre("Channel", "ChannelEnable", "GammaMetaIndex"));  // of some drivers
 }
 
 }  // namespace

@@ -36,7 +36,7 @@ SDKChoiceBaseC BorderRemovals(SDKTagBaseC& tag) {
     return One(Is<"Cropping", 1>(tag) || Is<"FilterDeskew", 1>(tag));
 }
 bool Deskews(SDKTagBaseC& tag) {
-    return HasFilters(tag) && tag.GetDriver().GetTagLong("Deskew") != 0;  // which only some drivers have
+    return HasFilters(tag) && tag.GetDriver().FindTagLong("Deskew") != 0;
 }
 SDKRatC FollowCropping(SDKTagBaseC& tag) {
     return Is<"Cropping", 1>(tag) && IsPageFree(tag);

@@ -137,7 +137,7 @@ class WendrelDriverC : public SDKDriverBaseC {
     void PrepareScan() override;
     void AddStages(PageStages& stages) override;              // control_sheets.cpp
     std::unique_ptr<DevHooks> MakeSimulatedPages() override;  // scan_start.cpp
-    bool IsMirrored() override { return IsOn("MirrorImage"); }
+    bool IsMirrored() override { return FindTagLong("MirrorImage") != 0; }
     // The sheet that waits in the feeder is measured before its scan; none may go before it is.
     bool ScansAhead() override { return (IsHandFed() || !DetectsPageSize()) && SDKDriverBaseC::ScansAhead(); }
     void DevStartBatch() override;
@@ -191,7 +191,7 @@ class WendrelDriverC : public SDKDriverBaseC {
 
     bool IsOn(std::string_view name) { return GetTagLong(name) != 0; }
     bool IsHandFed() { return GetTagLong("ManualFeed") != 0; }
-    virtual bool DetectsPageSize() { return IsOn("DetectPageSize"); }
+    virtual bool DetectsPageSize() { return FindTagLong("DetectPageSize") != 0; }
     bool MeasuresEachSheet() { return IsHandFed() && DetectsPageSize(); }
     // Only in a batch are there next sheets for them.
     bool DetectsControlSheets() { return IsOn("DetectControlSheet") && GetTagLong(tag::ScanAhead) == 1; }

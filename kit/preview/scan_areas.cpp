@@ -35,7 +35,7 @@ PageScale ScanAreas::GetScale() {
 
 ScanPlace ScanAreas::GetSelected() {
     return {static_cast<int>(driver_.GetTagLong("Window")),
-            static_cast<int>(driver_.GetTagLong("SubWindow"))};
+            static_cast<int>(driver_.FindTagLong("SubWindow"))};
 }
 
 void ScanAreas::Select(ScanPlace place) {
@@ -176,7 +176,7 @@ int ScanAreas::MostWindows(int side) {
 
 int ScanAreas::CountParts(int window) {
     const InView inView(driver_, {window});
-    return static_cast<int>(driver_.GetTagLong("SubWindowCount"));
+    return static_cast<int>(driver_.FindTagLong("SubWindowCount"));
 }
 
 int ScanAreas::NextSide() {

@@ -281,7 +281,7 @@ void StoreDots(SDKTagBaseC& tag, int, TagLong value) {
 
 template <const Measure& measure>
 std::string MeasureText(SDKTagBaseC& tag, SDKRatC inches) {
-    if (const int unit = static_cast<int>(tag.GetDriver().GetTagLong("Units", 0, UnitInches)))
+    if (const int unit = static_cast<int>(tag.GetDriver().FindTagLong("Units", UnitInches)))
         return SDKFormatMeasure(inches, unit);
     const TagLong dots = (inches * ResolutionOf(tag, measure.axis)).Whole();
     return std::to_string(tag.Other(measure.dots).GetChoice().Snap(dots));
@@ -290,7 +290,7 @@ std::string MeasureText(SDKTagBaseC& tag, SDKRatC inches) {
 // Who types a position beyond the page gets its last inch, which he can see.
 template <const Measure& measure>
 void SetMeasureText(SDKTagBaseC& tag, const std::string& text) {
-    const int unit = static_cast<int>(tag.GetDriver().GetTagLong("Units", 0, UnitInches));
+    const int unit = static_cast<int>(tag.GetDriver().FindTagLong("Units", UnitInches));
     SDKRatC inches = SDKRatC::Parse(text, unit, ResolutionOf(tag, measure.axis));
     const SDKRatC end = tag.GetDriver().GetAreaMaximum(measure.axis).maximum;
     if (measure.position.empty() && !(inches < end)) inches = std::max<SDKRatC>(end - 1, 0);

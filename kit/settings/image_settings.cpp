@@ -231,8 +231,8 @@ SDKChoiceBaseC Compressions(SDKTagBaseC& tag) {
     const Capabilities& can = Can(tag);
     SettingOwner& driver = tag.GetDriver();
     const TagLong samples = Samples(tag), bits = Bits(tag);
-    if (driver.GetTagLong("FilterEnabled") || driver.GetTagLong("PatchcodeEnabled") ||
-        driver.GetTagLong("BarcodeEnabled"))
+    if (driver.FindTagLong("FilterEnabled") || driver.FindTagLong("PatchcodeEnabled") ||
+        driver.FindTagLong("BarcodeEnabled"))
         return One(1);
     if (IsTurnedByHost(tag))
         return can.group4 && driver.IsImageType(BitonalImage) ? List({compression::None, compression::Group4}) : One(1);

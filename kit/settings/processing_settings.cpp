@@ -49,7 +49,7 @@ void SetIfThere(SettingOwner& driver, const char* name, TagLong value) {
 }
 
 std::optional<std::string> ParametersIfOn(SettingOwner& driver, const char* enabled, const char* parameters) {
-    if (!driver.GetTagLong(enabled)) return std::nullopt;
+    if (!driver.FindTagLong(enabled)) return std::nullopt;
     SDKTagBaseC* tag = driver.FindTagByName(parameters);
     return tag ? tag->GetAscii() : std::string();
 }
@@ -125,7 +125,7 @@ void StoreBarcodes(SDKTagBaseC& tag, int element, TagLong value) {
 }
 
 bool DetectsCodes(SDKTagBaseC& tag) {
-    return tag.GetDriver().GetTagLong("BarcodeEnabled") || tag.GetDriver().GetTagLong("PatchcodeEnabled");
+    return tag.GetDriver().FindTagLong("BarcodeEnabled") || tag.GetDriver().FindTagLong("PatchcodeEnabled");
 }
 
 void StoreCodeDetection(SDKTagBaseC& tag, int element, TagLong value) {
@@ -160,7 +160,7 @@ void StoreAnyFilter(SDKTagBaseC& tag, int element, TagLong value) {
 }
 
 TagLong FetchAnyFilter(SDKTagBaseC& tag, int) {
-    return DetectsCodes(tag) || tag.GetDriver().GetTagLong("FilterEnabled");
+    return DetectsCodes(tag) || tag.GetDriver().FindTagLong("FilterEnabled");
 }
 
 // ---- Dialogs: storing 1 shows them, nothing is kept
@@ -225,7 +225,7 @@ ProcessingSetup GetProcessing(SettingOwner& driver) {
     setup.barcodes = ParametersIfOn(driver, "BarcodeEnabled", "BarcodeParameters");
     setup.patchcodes = ParametersIfOn(driver, "PatchcodeEnabled", "PatchcodeParameters");
     for (std::size_t i = 0; i < setup.geometry.size() && HasGeometryFilters(driver); ++i)
-        setup.geometry[i] = static_cast<int>(driver.GetTagLong(geometryTags[i], 0, setup.geometry[i]));
+        setup.geometry[i] = static_cast<int>(driver.FindTagLong(geometryTags[i], setup.geometry[i]));
 
     if (SDKTagBaseC* types = setup.barcodes ? driver.FindTag(tag::BarType) : nullptr) {
         for (const TagLong type : types->GetLongs())

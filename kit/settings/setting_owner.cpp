@@ -87,9 +87,15 @@ TagLong SettingOwner::GetTagLong(int id, int element, TagLong fallback) {
     return tag ? tag->GetLong(element) : fallback;
 }
 
-TagLong SettingOwner::GetTagLong(std::string_view name, int element, TagLong fallback) {
+TagLong SettingOwner::GetTagLong(std::string_view name, int element) {
+    if (SDKTagBaseC* tag = FindTagByName(name)) return tag->GetLong(element);
+    OutputDebugString((DescribeMissing(name) + "\n").c_str());
+    return 0;
+}
+
+TagLong SettingOwner::FindTagLong(std::string_view name, TagLong fallback) {
     SDKTagBaseC* tag = FindTagByName(name);
-    return tag ? tag->GetLong(element) : fallback;
+    return tag ? tag->GetLong() : fallback;
 }
 
 template <typename Work>
@@ -256,7 +262,7 @@ bool SettingOwner::IsImageType(ImageType type) {
 }
 
 bool SettingOwner::IsAnyFilterActive() {
-    const auto isOn = [&](const char* name) { return GetTagLong(name) != 0; };
+    const auto isOn = [&](const char* name) { return FindTagLong(name) != 0; };
     return std::ranges::any_of(filterTags, isOn) ||
            (GetGeometryFilters() != GeometryFilters::OfDriver && std::ranges::any_of(geometryTags, isOn));
 }

@@ -79,9 +79,11 @@ class SettingOwner {
     SDKTagBaseC& GetTag(int id);   // throws -4502
     SDKTagBaseC* FindTagByName(std::string_view name);
     SDKTagBaseC& GetTagByName(std::string_view name);
-    std::string DescribeMissing(std::string_view name) const;  // for the driver's author: where it belongs
+    // For the driver's author, whom check_driver tells: where it belongs.
+    std::string DescribeMissing(std::string_view name) const;
     TagLong GetTagLong(int id, int element = 0, TagLong fallback = 0);
-    TagLong GetTagLong(std::string_view name, int element = 0, TagLong fallback = 0);
+    TagLong GetTagLong(std::string_view name, int element = 0);        // 0 and a fault in check_driver if it isn't there
+    TagLong FindTagLong(std::string_view name, TagLong fallback = 0);  // for what some drivers lack
 
     // Of one setting, or of all with id 0.
     void SaveTagValues(int id);

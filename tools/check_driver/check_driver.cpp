@@ -20,6 +20,7 @@
 #include <iterator>
 #include <map>
 #include <set>
+#include <sstream>
 #include <string>
 #include <vector>
 
@@ -85,6 +86,7 @@ class OpenModel {
                 const auto show = [&] { showDialog_(Driver(), reinterpret_cast<LPARAM>(dialog.c_str())); };
                 if (CheckDialog(dialog, show)) UseDialog(dialog, show);
             }
+        for (const std::string& fault : MissingSettings()) Complain(fault);
         for (const ShownMessage& box : user_.messages())
             std::printf("message: %s: %s\n", box.caption.c_str(), box.text.c_str());
         return faults_;
@@ -146,6 +148,15 @@ class OpenModel {
             driver_.Send(message::RestoreTagValues);
         }
         for (const std::string& lie : lies) Complain(dialog + ": " + lie);
+    }
+
+    // Names with a typing mistake read as 0.
+    std::set<std::string> MissingSettings() const {
+        std::set<std::string> faults;
+        std::istringstream trace(trace_.Text());
+        for (std::string line; std::getline(trace, line);)
+            if (line.find("has no setting") != std::string::npos) faults.insert(line);
+        return faults;
     }
 
     std::map<std::string, std::string> GetSettings(bool onlyKept) const {

@@ -24,7 +24,7 @@ class Settings {
   public:
     Settings(SettingOwner& driver, int side) : driver_(driver), side_(driver.GetTag(tag::Window), side) {}
 
-    TagLong operator[](std::string_view name) const { return driver_.GetTagLong(name); }
+    TagLong operator[](std::string_view name) const { return driver_.FindTagLong(name); }  // each driver has some
     SettingOwner& Driver() const { return driver_; }
     int AreaCount() const {
         return static_cast<int>(std::min<TagLong>((*this)["SubWindowCount"], mostAreas));
