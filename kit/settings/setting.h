@@ -158,8 +158,14 @@ std::string SettingText(const Setting& row, SDKTagBaseC& tag, TagLong value);
 //
 // While "Window" is 0 (both sides), a setting with a value for each side is written to both and read from the
 // front. A scan works on a copy of all values, taken when it started: scan threads (ScanThreadMark) read and
-// write that one. Several may read at a time; what one stores, the others must not touch meanwhile. For them,
-// GetLong gives what the scanner is to be told, the device rule.
+// write that one. Several may read at a time; what one stores, the others must not touch meanwhile.
+//
+// A number can be read in five ways:
+//     GetCellLong   what is stored
+//     FetchLong     ... by the row's fetch rule
+//     ChosenLong    ... brought into the choice, or the fallback while it is disabled: what the application has chosen
+//     GetLongRaw    ... by the row's device rule: what the scanner is told
+//     GetLong       ChosenLong for applications and rules, GetLongRaw for the driver in a scan
 class SDKTagBaseC {
   public:
     SDKTagBaseC(SettingOwner& driver, const Setting& row);
@@ -195,11 +201,11 @@ class SDKTagBaseC {
     SDKChoiceBaseC GetChoice();
     int GetDefaultCount() { return GetChoice().GetDefaultCount(); }
 
-    // Values, brought into the choice. An element that isn't there throws -4501. Asked for another type than
-    // the setting's, they answer 1 and "" and store nothing, except that SetLong stores into a rational.
+    // An element that isn't there throws -4501. Asked for another type than the setting's, they answer 1 and "" and
+    // store nothing, except that SetLong stores into a rational.
     TagLong GetLong(int element = 0);
-    TagLong GetLongRaw(int element = 0);  // for the scanner
-    TagLong ChosenLong(int element = 0);  // for the application, whoever asks
+    TagLong GetLongRaw(int element = 0);
+    TagLong ChosenLong(int element = 0);
     SDKRatC GetRat(int element = 0);
     std::string GetAscii();
     void SetLong(int element, TagLong value);
@@ -251,8 +257,7 @@ class SDKTagBaseC {
     void BeginScanCopy();
     void EndScanCopy();
 
-    // For rules: the setting's own values, without choice and conditions. The stored value of the current
-    // cell, and the value with its fetch or store rule.
+    // For rules: the setting's own values, without choice and conditions.
     TagLong GetCellLong(int element = 0);
     SDKRatC GetCellRat(int element = 0);
     std::string GetCellAscii();
