@@ -49,7 +49,7 @@
 //     SDKPreviewButton   "0,&Scan"                           lets the application scan a preview
 //     SDKPreview         "1"                                 the page and its areas (kit/preview/preview.h)
 //     SDKUpdate          ""                                  an enlarged part of the page
-//     SDKOwnerDraw       "7,Function"                        whatever that export draws
+//     SDKOwnerDraw       "7,Function"                        whatever that export draws (OwnerDrawFunction)
 //     SDKTimer           "500"                               nothing; asks the scanner every 500 ms
 //     SDKAnimate         ""                                  that the scanner is busy
 //
@@ -83,6 +83,8 @@
 class SDKCustCtrlC;
 
 using DialogCallback = LRESULT(SDKDriverBaseC* driver, LPARAM window);  // an export that dialogs call
+// An SDKOwnerDraw's window procedure: WM_PAINT is drawn between BeginPaint and EndPaint, the rest is for DefWindowProc.
+using OwnerDrawFunction = LRESULT(SDKDriverBaseC* driver, int number, HWND window, UINT message, WPARAM, LPARAM);
 
 // While one lives, front and back are edited together; then the selected one is back.
 class BothSides {

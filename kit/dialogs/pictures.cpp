@@ -4,6 +4,7 @@
 #include "kit/dialogs/busy_animation.h"
 #include "kit/dialogs/choice_items.h"
 #include "kit/dialogs/control_classes.h"
+#include "kit/dialogs/dialog_engine.h"
 #include "platform/drawing/gdi.h"
 #include "platform/system/module.h"
 #include "platform/system/text.h"
@@ -78,12 +79,10 @@ class SDKImageC final : public SDKCustCtrlC {
     using SDKCustCtrlC::SDKCustCtrlC;
 
   private:
-    using ImageFunction = LRESULT(SDKDriverBaseC*, int number, HWND, UINT message, WPARAM, LPARAM);
-
     void ParseText(const std::string& text) override {
         number_ = LeadingNumber(text);
         const std::vector<std::string> items = SplitControlText(text, 2);
-        if (items.size() > 1) function_ = FindExport<ImageFunction>(ThisModule(), items[1].c_str());
+        if (items.size() > 1) function_ = FindExport<OwnerDrawFunction>(ThisModule(), items[1].c_str());
     }
     void OnCreated() override { Call(WM_CREATE, 0, 0); }
     void OnDestroy() override { Call(WM_DESTROY, 0, 0); }
@@ -98,11 +97,13 @@ class SDKImageC final : public SDKCustCtrlC {
         return message == WM_LBUTTONDOWN ? 0 : answer;
     }
 
-    // A window that can't be drawn counts as drawn, or the message about it would come again behind itself.
+    // A window that isn't drawn counts as drawn: it would be asked for for ever, and so would a message about it come.
     LRESULT Call(UINT message, WPARAM wParam, LPARAM lParam) const {
         if (!function_) return 0;
         try {
-            return function_(&driver_, number_, window_, message, wParam, lParam);
+            const LRESULT answer = function_(&driver_, number_, window_, message, wParam, lParam);
+            if (message == WM_PAINT) ValidateRect(window_, nullptr);
+            return answer;
         } catch (...) {
             ValidateRect(window_, nullptr);
             throw;
@@ -110,7 +111,7 @@ class SDKImageC final : public SDKCustCtrlC {
     }
 
     int number_ = 0;
-    ImageFunction* function_ = nullptr;
+    OwnerDrawFunction* function_ = nullptr;
 };
 
 }  // namespace
