@@ -5,6 +5,7 @@
 #include <map>
 #include <thread>
 
+#include "kit/module/text.h"
 #include "kit/settings/rules.h"
 #include "kit/settings/test_owner.h"
 #include "kit/settings/variant.h"
@@ -22,6 +23,10 @@ void StoreHalf(SDKTagBaseC& tag, int, TagLong value) {
 }
 TagLong ForScanner(SDKTagBaseC& tag, int element) {
     return 1000 + tag.GetLong(element);
+}
+
+std::string Tenths(SDKTagBaseC&, TagLong value) {
+    return Localised("%4.1f %%", {static_cast<double>(value) / 10});
 }
 
 int changes = 0;
@@ -56,6 +61,7 @@ const Setting settings[] = {
      .fetch = FetchOther<"Curve">, .store = StoreOther<"Curve">, .viewOf = {"Curve"}},
     {.id = 2010, .name = "Callback", .choice = Any(), .saved = false},
     {.name = "Last", .choice = Range(0, 9, 1, 5), .saved = true},
+    {.name = "Share", .choice = Range(0, 200), .text = Tenths},
     {.name = "Ping", .choice = Any(0), .afterStore = Follow<"Pong">},
     {.name = "Pong", .choice = Any(0), .afterStore = Follow<"Ping">},
 };
@@ -183,6 +189,11 @@ TEST_F(SettingTest, TextsOfValues) {
 
     driver["Step"].SetValueText("5/2");
     EXPECT_EQ(driver["Step"].GetValueText(), "5/2");
+    for (const char* text : {" 3.5 %", " 3,5 %", "3,5%"}) {  // as other languages write it
+        driver["Share"].SetLong(0, 0);
+        driver["Share"].SetValueText(text);
+        EXPECT_EQ(driver["Share"].GetLong(), 35) << text;
+    }
     driver["Title"].SetValueText("Annual report");
     EXPECT_EQ(driver["Title"].GetValueText(), "Annual report");
     EXPECT_EQ(driver["Title"].GetCount(), 14);

@@ -83,13 +83,21 @@ std::vector<std::string> SDKTagBaseC::GetTableTexts() const {
     return texts;
 }
 
-// "Invoices" and "invoices" may be two. Who has only one may write it either way.
+// "Invoices" and "invoices" may be two. Who has only one may write it either way, and numbers as in other languages:
+// "3.5cm" and "3,5 cm".
 std::optional<int> SDKTagBaseC::FindItem(const SDKChoiceBaseC& choice, const std::string& text) {
+    const auto plain = [&](std::string text) {
+        if (row_.type == TypeAscii) return text;
+        std::ranges::replace(text, ',', '.');
+        std::erase(text, ' ');
+        return text;
+    };
+    const std::string wanted = plain(text);
     std::optional<int> alike;
     for (int item = 0, count = std::min(choice.GetCount(), mostComparedItems); item < count; ++item) {
         const std::string offered = GetChoiceText(choice, item);
         if (offered == text) return item;
-        if (!alike && EqualNoCase(offered, text)) alike = item;
+        if (!alike && EqualNoCase(plain(offered), wanted)) alike = item;
     }
     return alike;
 }
