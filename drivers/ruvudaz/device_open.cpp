@@ -159,7 +159,6 @@ void RuvudazDriverC::ClaimScanner() {
     if (scanner == tables_.scanners.end()) throw error::General;
     DeviceClaim claim(device_.IsStillImage() ? ClaimName(claimPatterns[1], scanner->number).c_str()
                                              : commonClaim);
-    if (!claim) throw error::WriteFailed;  // programs share such names in a file
-    if (!claim.IsHeldWithin(1000)) throw error::InUse;
+    if (claim && !claim.IsHeldWithin(1000)) throw error::InUse;  // on a full disk nobody has any
     KeepClaim(std::move(claim));
 }
