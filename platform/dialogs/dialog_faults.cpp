@@ -7,6 +7,7 @@
 #include "platform/controls/controls.h"
 #include "platform/dialogs/property_sheet.h"
 #include "platform/drawing/gdi.h"
+#include "platform/system/characters.h"
 #include "platform/system/text.h"
 #include "platform/window/control_hooks.h"
 #include "platform/window/dialog.h"
@@ -106,6 +107,17 @@ std::string CutText(const Part& part) {
     return {};
 }
 
+// The letters of a label that could be its access key.
+std::string FreeLetters(const std::string& label, const std::map<char32_t, std::string>& keys) {
+    std::string letters;
+    for (const char letter : label) {
+        const bool isLetter = 'A' <= PlainUpper(letter) && PlainUpper(letter) <= 'Z';
+        const char marked[] = {'&', letter};
+        if (isLetter && !keys.contains(AccessKey({marked, 2})) && letters.find(letter) == letters.npos) letters += letter;
+    }
+    return letters.empty() ? "no letter" : letters;
+}
+
 bool Overlap(const RECT& a, const RECT& b) {
     return a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
 }
@@ -122,6 +134,7 @@ std::vector<std::string> FindDialogFaults(HWND dialog) {
     RECT client;
     GetClientRect(dialog, &client);
     std::map<char32_t, std::string> keys;
+    std::vector<std::pair<const Part*, std::string>> clashes;
     for (const Part& part : parts) {
         if (!Holds(client, part.area)) faults.push_back(part.Name() + ": it reaches out of the dialog");
         if (const std::string text = CutText(part); !text.empty())
@@ -129,7 +142,7 @@ std::vector<std::string> FindDialogFaults(HWND dialog) {
         const bool hasKey = part.kind == "static" || part.kind == "button";
         if (const char32_t key = hasKey ? AccessKey(WindowText(part.inner)) : 0) {
             const auto [other, isNew] = keys.emplace(key, part.Name());
-            if (!isNew) faults.push_back(part.Name() + ": its access key is that of " + other->second);
+            if (!isNew) clashes.emplace_back(&part, other->second);
         }
         for (const Part& other : parts) {
             if (&other == &part) break;
@@ -139,6 +152,9 @@ std::vector<std::string> FindDialogFaults(HWND dialog) {
                 faults.push_back(part.Name() + ": it lies over " + other.Name());
         }
     }
+    for (const auto& [part, other] : clashes)
+        faults.push_back(part->Name() + ": its access key is that of " + other + "; free: " +
+                         FreeLetters(WindowText(part->inner), keys));
     return faults;
 }
 
