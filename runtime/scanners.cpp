@@ -11,6 +11,7 @@
 #include "platform/scsi/scsi_unit.h"
 #include "platform/system/ini.h"
 #include "platform/system/module.h"
+#include "platform/system/paths.h"
 #include "platform/system/registry.h"
 #include "platform/system/resources.h"
 #include "platform/system/text.h"
@@ -177,9 +178,16 @@ bool Keep(const Selection& selection) {
 
 }  // namespace
 
+// A setup may have taken it away since it was selected.
+static bool IsInstalled(const std::string& driver) {
+    return std::ranges::any_of(ModuleFolders(), [&](const std::string& folder) {
+        return std::filesystem::exists(LinuxPath(SystemPath(folder) + "\\" + driver + ".qxn"));
+    });
+}
+
 ResultWord QelDrvGetScanName(HWND, char* name) {
     const std::string scanner = SelectedScanner().driver;
-    if (!name || scanner.empty()) return MakeResult(error::NoConfiguration, 0);
+    if (!name || scanner.empty() || !IsInstalled(scanner)) return MakeResult(error::NoConfiguration, 0);
     CopyText(scanner, name, MAX_PATH);
     return 0;
 }

@@ -34,6 +34,7 @@ const ScannerProperty scannerProperties[] = {
     {"PAPERSOURCE",
      [](auto& session, auto& wanted) { return Variant(session.GetPaperSource(wanted.source)); },
      &Paper::source},
+    {"SCANNER", [](auto& session, auto&) { return Variant(session.ScannerModel()); }},
     {"PAPERSOURCES", [](auto& session, auto&) { return Names(session.GetPaperSources()); }},
     {"PAPERSIZE", [](auto& session, auto& wanted) { return Variant(session.GetPaperSize(wanted.size)); },
      &Paper::size},

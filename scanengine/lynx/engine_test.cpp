@@ -691,7 +691,8 @@ TEST_F(Engine, KeepsItsScannerWhenAnotherOneIsChosenThatIsNotThere) {
     PutPaper("letter");
     application.ScanToTheEnd();
     EXPECT_EQ(application.pages.size(), 1u);
-    const HWND window = CreateWindow("STATIC", "Application", WS_POPUP | WS_VISIBLE, 0, 0, 9, 9, 0, 0, 0, nullptr);
+    const HWND window =
+        CreateWindow("STATIC", "Application", WS_POPUP | WS_VISIBLE, 0, 0, 9, 9, 0, 0, 0, nullptr);
     SetActiveWindow(window);
     user.onDialog([](HWND dialog) {
         const HWND list = GetDlgItem(dialog, SCANNER_LIST);

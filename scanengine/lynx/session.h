@@ -64,6 +64,7 @@ class CScanSession {
     void SelectScanner(HWND owner);
     void NeedScanner();  // the same without a question: who scans unattended gets an error
     bool HasScanner() const { return driver_.record.procedure; }
+    std::string ScannerModel() const { return GetTagText(tag::ScannerId, MAX_PATH); }
     // False when the user cancels. What he chooses goes into `paper`, in English; the rest of it stays.
     bool RunSetup(HWND owner, SetupKind kind, Paper& paper);
     bool HasMicrReader() const { return hasMicrReader_; }

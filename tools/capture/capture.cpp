@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <filesystem>
 #include <stdexcept>
+#include <utility>
 
 #include "platform/com/error_info.h"
 #include "platform/com/events.h"
@@ -74,7 +75,7 @@ class Batch {
 
     IWkEngine& engine_;
     const Options& options_;
-    PageFiles files_{options_.folder.value_or(".")};
+    PageFiles files_{options_.folder.value_or("."), HoldingDisk(options_.folder.value_or("."))};
     int pages_ = 0;
     bool hasFailed_ = false;
     bool hasEnded_ = false;
@@ -113,7 +114,6 @@ ExitCode Batch::Scan() {
 void Batch::Hear(DISPID event, std::span<const Variant> arguments) {
     switch (event) {
         case PageReady:
-            ++pages_;
             Report(*arguments[0].Object<IWkPage>());
             hasEnded_ = options_.isSinglePage;  // nothing more is told of a single page
             break;
@@ -126,8 +126,14 @@ void Batch::Hear(DISPID event, std::span<const Variant> arguments) {
 }
 
 void Batch::Report(IWkPage& page) {
-    const KeptPage kept = files_.Keep(page);
-    std::puts(Text(TEXT_PAGE, {pages_, kept.file.string(), kept.width, kept.height, kept.kind}).c_str());
+    const auto kept = files_.Keep(page);
+    if (!kept) {
+        if (!std::exchange(hasFailed_, true)) std::fprintf(stderr, "%s\n", files_.DiskHasGone().c_str());
+        engine_.Stop();
+        return;
+    }
+    const std::string file = kept->file.string();
+    std::puts(Text(TEXT_PAGE, {++pages_, file, kept->width, kept->height, kept->kind}).c_str());
     std::fflush(stdout);
 }
 

@@ -20,6 +20,7 @@
 namespace {
 
 using testing::HasSubstr;
+using testing::Not;
 
 struct Outcome {
     std::string text;
@@ -144,6 +145,15 @@ TEST(Capture, HasAWindowForStackAfterStack) {
     ScanWindow(connect, "").Show();
     EXPECT_TRUE(exists(folder / "page-004.tif"));
     user.onDialog([&](HWND window) {  // the next morning
+        EXPECT_THAT(WindowText(GetDlgItem(window, FOLDER)), HasSubstr("others"));
+        ClickControl(GetDlgItem(window, IDCANCEL));
+    });
+    ScanWindow(connect, "").Show();
+    rename(folder / "others", folder / "away");
+    user.onDialog([&](HWND window) {  // before the network folder is there
+        EXPECT_THAT(WindowText(GetDlgItem(window, FOLDER)), Not(HasSubstr("others")));
+        rename(folder / "away", folder / "others");
+        ClickControl(GetDlgItem(window, SCAN));
         EXPECT_THAT(WindowText(GetDlgItem(window, FOLDER)), HasSubstr("others"));
         ClickControl(GetDlgItem(window, IDCANCEL));
     });

@@ -20,18 +20,25 @@ constexpr UINT_PTR restTimer = 1;
 // What users have chosen in place of the usual folder.
 constexpr char chosenFolders[] = "Software\\Scan documents\\Folders";
 
+static bool IsFolder(const fs::path& path) {
+    std::error_code unreachable;
+    return fs::is_directory(path, unreachable);
+}
+
 static std::string UsualFolder() {
     return TypedPath("~/Scans");
 }
 
 ScanWindow::ScanWindow(Connect connect, const std::string& folder)
-    : connect_(std::move(connect)), remembersFolder_(folder.empty()), folder_(folder) {
-    if (remembersFolder_) {
-        const auto chosen = ReadRegistryText(HKEY_CURRENT_USER, chosenFolders, UsualFolder().c_str());
-        std::error_code unreachable;
-        folder_ = chosen && fs::is_directory(*chosen, unreachable) ? *chosen : UsualFolder();
-    }
-    folder_ = fs::absolute(folder_).lexically_normal();
+    : connect_(std::move(connect)), remembersFolder_(folder.empty()) {
+    const auto chosen = ReadRegistryText(HKEY_CURRENT_USER, chosenFolders, UsualFolder().c_str());
+    if (remembersFolder_ && chosen && !IsFolder(*chosen)) missing_ = *chosen;
+    UseFolder(!remembersFolder_ ? folder : chosen && missing_.empty() ? *chosen : UsualFolder());
+}
+
+void ScanWindow::UseFolder(const fs::path& folder) {
+    folder_ = fs::absolute(folder).lexically_normal();
+    disk_ = HoldingDisk(folder_);
 }
 
 IWkEngine& ScanWindow::Engine() {
@@ -109,9 +116,15 @@ void ScanWindow::OnCommand(int control, int notice) {
 // Says why, if it can't be used yet.
 void ScanWindow::FindScanner() {
     const WaitCursor wait;
-    Variant sources;
-    Check(Engine().GetProperty(BStr("PAPERSOURCES"), sources.Out()));
-    Say(Text(TEXT_READY));
+    SetDlgItemText(dialog_, SCANNER, "");
+    std::string scanner;
+    for (const char* const property : {"SCANNER", "PAPERSOURCE", "PAPERSIZE"}) {
+        Variant value;
+        Check(Engine().GetProperty(BStr(property), value.Out()));
+        if (!value.Text().empty()) scanner += (scanner.empty() ? "" : ", ") + value.Text();
+    }
+    SetDlgItemText(dialog_, SCANNER, Text(TEXT_SCANNER, {scanner}).c_str());
+    SayReady();
 }
 
 void ScanWindow::SetUp(SetupKind dialog) {
@@ -123,10 +136,15 @@ void ScanWindow::SetUp(SetupKind dialog) {
 // ---- Scanning
 
 void ScanWindow::Scan() {
-    files_.emplace(folder_);
+    if (!missing_.empty() && IsFolder(missing_)) {
+        UseFolder(std::exchange(missing_, {}));
+        ShowFolder();
+    }
+    files_.emplace(folder_, disk_);
     files_->Open(Engine());
     pagesOfStack_ = 0;
-    hasFailed_ = isStopped_ = false;
+    failure_ = S_OK;
+    isStopped_ = false;
     Check(Engine().Scan(nullptr, nullptr));
     isScanning_ = true;
     Say(Text(TEXT_SCANNING));
@@ -142,15 +160,21 @@ void ScanWindow::Stop() {
 void ScanWindow::Hear(DISPID event, std::span<const Variant> arguments) {
     switch (event) {
         case PageReady: return OnPage(*arguments[0].Object<IWkPage>());
-        case ScanError: hasFailed_ = true; return SayFailure(arguments[0].Text(), arguments[1].Number());
+        case ScanError: failure_ = arguments[1].Number(); return SayFailure(arguments[0].Text(), failure_);
         case ScanEnds: return OnEnd();
     }
 }
 
 void ScanWindow::OnPage(IWkPage& page) {
-    const KeptPage kept = files_->Keep(page);
+    const auto kept = files_->Keep(page);
+    if (!kept) {
+        failure_ = E_FAIL;
+        Say(files_->DiskHasGone());
+        Engine().Stop();
+        return;
+    }
     const std::string line =
-        Text(TEXT_PAGE_LINE, {kept.file.filename().string(), kept.width, kept.height, kept.kind});
+        Text(TEXT_PAGE_LINE, {kept->file.filename().string(), kept->width, kept->height, kept->kind});
     const HWND list = GetDlgItem(dialog_, PAGE_LIST);
     const bool followsPages =
         SendMessage(list, LB_GETCURSEL, 0, 0) == static_cast<LRESULT>(pages_.size()) - 1;
@@ -158,24 +182,25 @@ void ScanWindow::OnPage(IWkPage& page) {
     if (followsPages)
         SendMessage(list, LB_SETCURSEL, static_cast<WPARAM>(at), 0);  // not when the user looks at another
     EnableWindow(GetDlgItem(dialog_, SHOW_PAGE), TRUE);
-    pages_.push_back(kept.file);
+    pages_.push_back(kept->file);
     ++pagesOfStack_;
-    if (!hasFailed_ && !isStopped_) Say(Text(TEXT_PAGES_SO_FAR, {pagesOfStack_}));
+    if (failure_ == S_OK && !isStopped_) Say(Text(TEXT_PAGES_SO_FAR, {pagesOfStack_}));
 }
 
 // What went wrong stays to be read, also when the window was to close.
 void ScanWindow::OnEnd() {
     isScanning_ = false;
-    if (std::exchange(isClosing_, false) && !hasFailed_) {
+    if (std::exchange(isClosing_, false) && failure_ == S_OK) {
         EndDialog(dialog_, IDCANCEL);
         return;
     }
-    if (!hasFailed_)
+    if (failure_ == S_OK)
         Say(pagesOfStack_ == 0   ? Text(isStopped_ ? TEXT_READY : TEXT_NO_PAPER)
             : pagesOfStack_ == 1 ? Text(TEXT_ONE_PAGE) + " " + Text(TEXT_NEXT_STACK)
                                  : Text(TEXT_PAGES, {pagesOfStack_}) + " " + Text(TEXT_NEXT_STACK));
     EnableControls();
     SetFocus(GetDlgItem(dialog_, SCAN));
+    if (failure_ == NoScannerChosen) PostMessage(dialog_, WM_COMMAND, CHOOSE_SCANNER, 0);
     RestSoon();
 }
 
@@ -194,14 +219,16 @@ void ScanWindow::Close() {
 void ScanWindow::ChooseFolder() {
     const auto chosen = AskForFolder(dialog_, Text(TEXT_WHERE_TO), folder_);
     if (!chosen) return;
-    const fs::path before = std::exchange(folder_, LinuxPath(*chosen));
+    const fs::path before = folder_;
+    UseFolder(LinuxPath(*chosen));
+    missing_.clear();
     if (remembersFolder_)
         WriteRegistryText(HKEY_CURRENT_USER, chosenFolders, UsualFolder().c_str(), folder_.string());
     ShowFolder();
     if (folder_ != before) {  // the list tells what lies there
         SendMessage(GetDlgItem(dialog_, PAGE_LIST), LB_RESETCONTENT, 0, 0);
         pages_.clear();
-        Say(Text(TEXT_READY));
+        SayReady();
     }
     EnableControls();
 }
@@ -222,6 +249,10 @@ void ScanWindow::ShowFolder() {
     SetDlgItemText(dialog_, FOLDER, Text(TEXT_INTO, {folder_.string()}).c_str());
 }
 
+void ScanWindow::SayReady() {
+    Say((missing_.empty() ? "" : Text(TEXT_NOT_THERE, {missing_.string()}) + " ") + Text(TEXT_READY));
+}
+
 void ScanWindow::Say(const std::string& text) {
     SetDlgItemText(dialog_, STATUS, text.c_str());
 }
@@ -235,8 +266,7 @@ void ScanWindow::EnableControls() {
     SetDlgItemText(dialog_, SCAN, Text(isScanning_ ? TEXT_STOP : TEXT_SCAN).c_str());
     for (const int control : {CHOOSE_SCANNER, SCANNER_SETTINGS, OTHER_FOLDER})
         EnableWindow(GetDlgItem(dialog_, control), !isScanning_);
-    std::error_code unreachable;
-    EnableWindow(GetDlgItem(dialog_, OPEN_FOLDER), fs::is_directory(folder_, unreachable));
+    EnableWindow(GetDlgItem(dialog_, OPEN_FOLDER), IsFolder(folder_));
     EnableWindow(GetDlgItem(dialog_, SHOW_PAGE),
                  SendMessage(GetDlgItem(dialog_, PAGE_LIST), LB_GETCURSEL, 0, 0) >= 0);
 }

@@ -37,7 +37,9 @@ class ScanWindow {
     void Open(const std::filesystem::path& target);
     void Close();
 
+    void UseFolder(const std::filesystem::path& folder);
     void ShowFolder();
+    void SayReady();
     void Say(const std::string& text);
     void SayFailure(const std::string& text, HRESULT code);
     void EnableControls();
@@ -46,11 +48,13 @@ class ScanWindow {
     ComPtr<IWkEngine> engine_;  // while the window is in use
     const bool remembersFolder_;
     std::filesystem::path folder_;
+    std::filesystem::path missing_;  // the chosen folder, while it isn't there
+    HoldingDisk disk_;
     std::optional<PageFiles> files_;
     std::vector<std::filesystem::path> pages_;  // of the list
     int pagesOfStack_ = 0;
     bool isScanning_ = false;
-    bool hasFailed_ = false;
+    HRESULT failure_ = S_OK;  // of this stack
     bool isStopped_ = false;  // by the user
     bool isClosing_ = false;
     HWND dialog_ = 0;
