@@ -6,19 +6,20 @@
 //     std::vector<BYTE> pixels(std::size_t{page.PixelNum} * page.LineNum);
 //     BYTE hasPaper = 0, status = 0;
 //     engine.InitializeDriver();
-//     engine.InitializeScanner();             // finds the scanner
-//     engine.GetScannerAbilityEx(&ability);   // before any scan: the engine remembers what it says
+//     engine.InitializeScanner();            // finds the scanner
+//     engine.GetScannerAbilityEx(&ability);  // before any scan: the engine remembers what it says
 //     while (engine.GetADFStatus(&hasPaper) && hasPaper) {
 //         while (!engine.SetScanParameter(&page) && engine.LastError() == engine::ScannerIsWarmingUp) Sleep(500);
-//         engine.StartScan();                 // before it SetGammaTable, as you like: SetScanParameter puts tones back
-//         engine.ReadScan(&status, pixels.data(), static_cast<DWORD>(pixels.size()));  // or some lines at a time
-//         engine.StopScan();                  // in any case
+//         const BOOL isScanned = engine.StartScan() &&
+//                                engine.ReadScan(&status, pixels.data(), static_cast<DWORD>(pixels.size()));
+//         if (!engine.StopScan() || !isScanned) break;  // it follows in any case
 //     }
 //     engine.TerminateDriver();
 //
-// Sleep is in platform/system/sync.h. Each function answers 1, or 0 when something went wrong; LastError tells what. Who wants
-// all sheets alike may set the first page up alone. With ScanMethod::BothSides each sheet goes through this twice: the second page is its back. tools/acquire is a whole
-// program.
+// Sleep is in platform/system/sync.h. Each function answers 1, or 0 when something went wrong; LastError tells what. A page may
+// be read some lines at a time. SetGammaTable comes behind SetScanParameter, which puts all tones back. Who wants all sheets
+// alike may set up the first page alone. With ScanMethod::BothSides each sheet goes through this twice: the second page is its
+// back. tools/acquire is a whole program.
 //
 // Measures are in 1/300 inch. Lines come without gaps, from the top: black and white with 1 for black, grey with 0 for
 // black, colour as red, green and blue.
@@ -59,8 +60,8 @@ enum Status : int {
     ScannerIsReserved = 162,  // the same with shrew
     PageIsImpossible = 151,
     ScannerIsWarmingUp = 164,
-    PageHasEnded =
-        183,  // dormouse, in the status of ReadScan: the sheet was shorter, the rest of the page is white
+    // The sheet was shorter, and the rest of the page is white. dormouse tells it as the status of ReadScan.
+    PageHasEnded = 183,
 };
 
 }  // namespace engine

@@ -175,7 +175,8 @@ class SettingsWindow {
         Items resolutions = Resolutions();
         const bool isUsual =
             std::ranges::find(resolutions, settings_.xResolution, &Item::value) != resolutions.end();
-        if (!isUsual) resolutions.push_back({std::to_string(settings_.xResolution), settings_.xResolution});
+        if (!isUsual && (resolutions.empty() || IsLeft("OffersResolution", settings_.xResolution)))
+            resolutions.push_back({std::to_string(settings_.xResolution), settings_.xResolution});
         Fill(SourceBox, Sources(), settings_.source);
         Fill(ImageBox, Images(), settings_.type);
         Fill(ResolutionBox, resolutions, settings_.xResolution);
