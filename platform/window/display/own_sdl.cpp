@@ -12,23 +12,50 @@
 
 namespace desktop {
 
-// A copy of the system's library, in memory, under a name that nobody else asks for. Where programs in memory aren't allowed
-// it's the one that all share.
-static void* OpenOwnSdl() {
-    constexpr std::string_view name = "libSDL2-2.0.so.0", ownName = "libSDL2-own.so.0";
-    static_assert(name.size() == ownName.size());
-    void* const shared = dlopen(name.data(), RTLD_NOW);
+namespace {
+
+struct Names {
+    std::string_view shared;
+    std::string_view own;  // that nobody else asks for
+};
+constexpr Names sdl{"libSDL2-2.0.so.0", "libSDL2-own.so.0"};
+constexpr Names newerSdl{"libSDL3.so.0", "libSDLo.so.0"};
+static_assert(sdl.shared.size() == sdl.own.size() && newerSdl.shared.size() == newerSdl.own.size());
+
+std::string FileOf(void* library) {
     link_map* found = nullptr;
-    if (!shared || dlinfo(shared, RTLD_DI_LINKMAP, &found) != 0) return shared;
-    std::string library = ReadWholeFile(found->l_name).value_or("");
-    const std::size_t place = library.find(name);
-    const Descriptor copy(memfd_create(ownName.data(), MFD_CLOEXEC));
-    if (place == library.npos || copy < 0) return shared;
-    library.replace(place, name.size(), ownName);
-    if (!WriteAll(copy, std::as_bytes(std::span(library)))) return shared;
-    void* const own = dlopen(("/proc/self/fd/" + std::to_string(copy)).c_str(), RTLD_NOW);
+    if (!library || dlinfo(library, RTLD_DI_LINKMAP, &found) != 0) return "";
+    return ReadWholeFile(found->l_name).value_or("");
+}
+
+bool Rename(std::string& library, const Names& names) {
+    const std::size_t place = library.find(names.shared);
+    if (place != library.npos) library.replace(place, names.own.size(), names.own);
+    return place != library.npos;
+}
+
+void* Open(const std::string& library, const Descriptor& memory) {
+    if (!WriteAll(memory, std::as_bytes(std::span(library)))) return nullptr;
+    return dlopen(("/proc/self/fd/" + std::to_string(memory)).c_str(), RTLD_NOW);
+}
+
+// A copy of the system's library, in memory. It may be a mere front of the newer SDL, which all would share then: that is
+// copied, too. Where programs in memory aren't allowed it's the one that all share.
+void* OpenOwnSdl() {
+    void* const shared = dlopen(sdl.shared.data(), RTLD_NOW);
+    const Descriptor memory(memfd_create(sdl.own.data(), MFD_CLOEXEC)),
+        newerMemory(memfd_create(newerSdl.own.data(), MFD_CLOEXEC));
+    std::string library = FileOf(shared);
+    if (library.find(newerSdl.shared) != library.npos) {
+        std::string newer = FileOf(dlopen(newerSdl.shared.data(), RTLD_NOW));
+        if (!Rename(newer, newerSdl) || !Open(newer, newerMemory)) return shared;
+        Rename(library, newerSdl);
+    }
+    void* const own = Rename(library, sdl) ? Open(library, memory) : nullptr;
     return own ? own : shared;
 }
+
+}  // namespace
 
 void* FindInOwnSdl(const char* name) {
     static void* const library = OpenOwnSdl();
