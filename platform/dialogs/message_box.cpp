@@ -15,19 +15,30 @@
 
 namespace {
 
+// In which messages are asked; others see English.
+constexpr WORD languages[] = {LANG_ENGLISH,    LANG_GERMAN, LANG_FRENCH, LANG_SPANISH,
+                              LANG_PORTUGUESE, LANG_KOREAN, LANG_ARABIC};
+
 struct Button {
     int id;
-    const char* english;
-    const char* german;
+    const char* names[std::size(languages)];
+
+    const char* Name(WORD language) const {
+        const auto column = std::ranges::find(languages, PRIMARYLANGID(language)) - languages;
+        const char* const name = column < std::ssize(names) ? names[column] : nullptr;
+        return name ? name : names[0];
+    }
 };
 
-constexpr Button ok{IDOK, "OK", "OK"};
-constexpr Button cancel{IDCANCEL, "Cancel", "Abbrechen"};
-constexpr Button retry{IDRETRY, "&Retry", "&Wiederholen"};
-constexpr Button yes{IDYES, "&Yes", "&Ja"};
-constexpr Button no{IDNO, "&No", "&Nein"};
-constexpr Button abortIt{IDABORT, "&Abort", "&Abbrechen"};
-constexpr Button ignore{IDIGNORE, "&Ignore", "&Ignorieren"};
+// clang-format off
+constexpr Button ok{IDOK, {"OK", "OK", "OK", "Aceptar", "OK", "확인", "موافق"}};
+constexpr Button cancel{IDCANCEL, {"Cancel", "Abbrechen", "Annuler", "Cancelar", "Cancelar", "취소", "إلغاء"}};
+constexpr Button retry{IDRETRY, {"&Retry", "&Wiederholen", "&Réessayer", "&Reintentar", "&Repetir", "다시 시도", "إعادة المحاولة"}};
+constexpr Button yes{IDYES, {"&Yes", "&Ja", "&Oui", "&Sí", "&Sim", "예", "نعم"}};
+constexpr Button no{IDNO, {"&No", "&Nein", "&Non", "&No", "&Não", "아니요", "لا"}};
+constexpr Button abortIt{IDABORT, {"&Abort", "&Abbrechen"}};
+constexpr Button ignore{IDIGNORE, {"&Ignore", "&Ignorieren"}};
+// clang-format on
 
 // By the low four bits of the type.
 const std::vector<Button>& ButtonsOf(UINT type) {
@@ -74,7 +85,6 @@ DialogTemplate Layout(const ShownMessage& message) {
     const char* const text = message.text.c_str();
     const UINT type = message.type;
     const WORD language = message.language ? message.language : GetUserDefaultLangID();
-    const bool isGerman = PRIMARYLANGID(language) == LANG_GERMAN;
     const auto& buttons = ButtonsOf(type);
     const SIZE size = MeasureText(text);
     const char* icon = IconOf(type);
@@ -94,7 +104,7 @@ DialogTemplate Layout(const ShownMessage& message) {
     int x = (box.width - buttonsWidth) / 2;
     for (const Button& button : buttons) {
         const DWORD look = button.id == DefaultButton(type) ? BS_DEFPUSHBUTTON : BS_PUSHBUTTON;
-        AddControl(box, "BUTTON", isGerman ? button.german : button.english, WS_TABSTOP | look, button.id, x,
+        AddControl(box, "BUTTON", button.Name(language), WS_TABSTOP | look, button.id, x,
                    box.height - margin - buttonHeight, buttonWidth, buttonHeight);
         x += buttonWidth + 4;
     }
