@@ -468,8 +468,9 @@ std::optional<PageOutline> FindOutline(const BackingContrast& contrast, int dots
     if (!limits || limits->backing >= 255) return std::nullopt;
     LineDots print = FindPrint(seen, limits->lowest);
     if (limits->frame > limits->backing) TakeFrameAway(picture, *limits);
+    const int fewest = contrast.IsHalftone() ? 3 : 2;  // of its wide places a fine line may touch two
     const Solids solids(picture, limits->backing,
-                        std::max(2, static_cast<int>(std::ceil(dotsPerInch * 1.5 / 25.4 / step))));
+                        std::max(fewest, static_cast<int>(std::ceil(dotsPerInch * 1.5 / 25.4 / step))));
 
     if (IsText(solids, picture.lines)) return std::nullopt;
     PageOutline outline{.step = step, .print = std::move(print), .edges = {}, .beyond = {}};

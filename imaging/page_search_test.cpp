@@ -78,15 +78,18 @@ TEST(PageSearch, FindsSheetsInHalftones) {
 
 // Dust on the glass draws a line beside the paper.
 TEST(PageSearch, LeavesOutDustInBlackAndWhite) {
-    std::vector<std::uint8_t> shades(850 * 1100);
-    for (int y = 0; y < 1100; ++y)
-        for (int x = 0; x < 850; ++x) {
-            const bool isPaper = x >= 200 && x < 700 && y >= 100 && y < 900, isDust = x == 63 || x == 64;
-            shades[static_cast<std::size_t>(y * 850 + x)] = isPaper || isDust ? 255 : 0;
-        }
-    const auto found = FindPage(Halftone({shades.data(), 850, 850, 1100, 8}).Rows(), 100, false);
-    ASSERT_TRUE(found);
-    EXPECT_NEAR(found->Left(), 200, 1);
+    for (const int paper : {255, 230}) {  // plain, and dithered
+        std::vector<std::uint8_t> shades(850 * 1100);
+        for (int y = 0; y < 1100; ++y)
+            for (int x = 0; x < 850; ++x) {
+                const bool isPaper = x >= 200 && x < 700 && y >= 100 && y < 900, isDust = x == 63 || x == 64;
+                shades[static_cast<std::size_t>(y * 850 + x)] =
+                    static_cast<std::uint8_t>(isPaper || isDust ? paper : 0);
+            }
+        const auto found = FindPage(Halftone({shades.data(), 850, 850, 1100, 8}).Rows(), 100, false);
+        ASSERT_TRUE(found);
+        EXPECT_NEAR(found->Left(), 200, 1) << paper;
+    }
 }
 
 PixelRows Part(const RandomSheet& sheet, int left, int top, int width, int lines) {
