@@ -129,6 +129,7 @@ class Media {
 // a file type's ProgId) and its new texts.
 struct PackageText {
     std::string key, first, second;
+    Texts others{};  // the same in other languages: "de", first, second, "fr" ...
 };
 
 struct PackageRun {

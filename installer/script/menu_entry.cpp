@@ -60,6 +60,14 @@ std::string MenuEntryText(const MenuEntry& entry, bool isSetup, bool isDocument)
     if (!entry.workingFolder.empty()) text += Entry("Path", LinuxPath(entry.workingFolder));
     if (!entry.opens.empty()) text += "NoDisplay=true\n" + Entry("MimeType", entry.opens + ";");
     if (!entry.description.empty()) text += Entry("Comment", entry.description);
+    if (entry.opens.empty()) text += "Categories=Graphics;Scanning;\n";  // where menus sort by them
+    const std::vector<std::string>& others = entry.others;
+    for (std::size_t i = 0; i + 2 < others.size(); i += 3) {
+        const std::string language = "[" + others[i] + "]";
+        if (text.find("\nName" + language) != text.npos) continue;  // as another country writes it
+        text += Entry("Name" + language, others[i + 1]);
+        if (!others[i + 2].empty()) text += Entry("Comment" + language, others[i + 2]);
+    }
     return text;
 }
 

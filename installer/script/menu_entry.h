@@ -2,11 +2,13 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 namespace installer {
 
 struct MenuEntry {
     std::string folder{}, name{}, program{}, arguments{}, workingFolder{}, description{};
+    std::vector<std::string> others{};  // name and description in other languages: "de", ...
     std::string
         opens{};  // a kind of files ("image/tiff"): no entry in the menu, but what a double click on one starts
 };

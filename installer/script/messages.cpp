@@ -316,6 +316,14 @@ std::string LCIDToLanguageName(LCID number) {
     return main == "1033" ? "" : FindLanguage(static_cast<LCID>(std::stoul(main)))->name;
 }
 
+std::string CodeOfLanguage(const std::string& name) {
+    char code[8] = {};
+    for (const Language& language : languages)
+        if (EqualNoCase(language.name, name))
+            GetLocaleInfo(language.number, LOCALE_SISO639LANGNAME, code, sizeof code);
+    return code;
+}
+
 std::string OwnNameOfLanguage(const std::string& name) {
     for (const Language& language : languages) {
         if (EqualNoCase(language.name, name)) return language.ownName;

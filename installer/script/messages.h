@@ -126,6 +126,7 @@ std::string GetWizardCaptionSuffix();  // in English
 WORD GetDefaultLangID(bool user, bool primary);
 std::string LanguageNameToLCID(std::string_view name);   // decimal; "1033" for an unknown name
 std::string LCIDToLanguageName(LCID language);           // empty when there is none
+std::string CodeOfLanguage(const std::string& name);     // "de" for "German"; empty for an unknown name
 std::string OwnNameOfLanguage(const std::string& name);  // "Deutsch" for "German"; unknown ones stay
 
 // "1,048,575 bytes", "1,024 KB".

@@ -150,7 +150,7 @@ void SetCachePlaces(Engine& engine) {
 
 // --- Languages ---
 
-static Texts Languages(const Engine& engine) {
+Texts Languages(const Engine& engine) {
     constexpr std::string_view start = "translations.";
     Texts languages;
     for (const std::string& file :

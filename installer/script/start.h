@@ -26,6 +26,7 @@ void SetClock(Engine& engine);        // DATE and TIME
 void SetCachePlaces(Engine& engine);  // UNINSTALLLINK and ENGINECACHE, which follow ALLUSERS
 
 // Sets LANGUAGE; false when the user cancels the question.
+Texts Languages(const Engine& engine);  // those of the script's texts
 bool ChooseLanguage(Engine& engine);
 void LoadTranslations(Engine& engine);  // those for LANGUAGE
 

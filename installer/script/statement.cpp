@@ -11,11 +11,15 @@
 namespace installer {
 
 std::string Call::Text(int number) const {
+    return TextIn(engine.translations, number);
+}
+
+std::string Call::TextIn(const Translations& language, int number) const {
     const std::size_t place = number - 1;
     const Parameter parameter = place < statement.parameters.size() ? statement.parameters[place] : normal;
     std::string text = Raw(number);
-    if (parameter.localised && !engine.translations.Language().empty()) {
-        text = engine.translations.LocalizeText(text, engine.script.Identifier(line), parameter.localised);
+    if (parameter.localised && !language.Language().empty()) {
+        text = language.LocalizeText(text, engine.script.Identifier(line), parameter.localised);
     }
     switch (parameter.kind) {
         case Kind::Raw: return text;

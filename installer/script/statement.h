@@ -146,6 +146,7 @@ class Call {
 
     std::string Raw(int number) const { return engine.script.Parameter(line, number); }
     std::string Text(int number) const;  // as the row says: localised, expanded, normalised
+    std::string TextIn(const Translations& language, int number) const;
     bool IsTrue(int number) const { return IsTrueText(Text(number)); }
     bool IsExactlyTrue(int number) const { return Text(number) == "TRUE"; }
     std::int64_t Number(int number) const;  // throws when it is none

@@ -1,6 +1,7 @@
 // Statements whose work the product's package does: they switch its rows on and fill them with values, and
 // "Apply Changes" installs them.
 #include "installer/script/machine.h"
+#include "installer/script/start.h"
 #include "installer/script/statement.h"
 
 namespace installer {
@@ -29,9 +30,18 @@ static void HandToPackage(Call& call) {
     }
 }
 
+// Others who use the computer see it in their own language.
 static void HandShortcut(Call& call) {
     HandToPackage(call);
-    call.engine.shortcuts.push_back({GetCommandHeader(call), call.Text(2), call.Text(4)});
+    PackageText texts{GetCommandHeader(call), call.Text(2), call.Text(4)};
+    for (const std::string& name : Languages(call.engine)) {
+        const std::string code = CodeOfLanguage(name);
+        Translations language(call.engine.product.compilerVariables);
+        language.Load(call.engine.setup.supportFolder, name);
+        if (code.empty()) continue;
+        texts.others.insert(texts.others.end(), {code, call.TextIn(language, 2), call.TextIn(language, 4)});
+    }
+    call.engine.shortcuts.push_back(std::move(texts));
 }
 
 static void HandFileType(Call& call) {
@@ -57,10 +67,9 @@ static std::string RefuseVariable(const std::string& name) {
 
 static std::string RefuseAction(const std::string& action) {
     const bool isKnown = action == "start" || action == "stop" || action == "delete";
-    return isKnown || action.find('$') != action.npos
-               ? ""
-               : "Services can \"start\" and \"stop\", or \"delete\" takes them away, not \"" + action +
-                     "\".";
+    return isKnown ? ""
+                   : "Services can \"start\" and \"stop\", or \"delete\" takes them away, not \"" + action +
+                         "\".";
 }
 
 const Statements& PackageStatements() {

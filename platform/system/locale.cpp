@@ -223,6 +223,11 @@ int GetLocaleInfo(LCID locale, DWORD item, char* buffer, int size) {
         case LOCALE_SDECIMAL: text = language->decimal; break;
         case LOCALE_STHOUSAND: text = language->thousand; break;
         case LOCALE_SSHORTDATE: text = language->shortDate; break;
+        case LOCALE_SISO639LANGNAME:
+            std::snprintf(number, sizeof(number), "%.*s", static_cast<int>(std::strcspn(language->code, "_")),
+                          language->code);
+            text = number;
+            break;
         case LOCALE_SENGLANGUAGE: text = language->englishName; break;
         case LOCALE_STIMEFORMAT: text = language->timeOfDay; break;
         default: return Fail(ERROR_INVALID_PARAMETER);

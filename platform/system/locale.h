@@ -14,6 +14,7 @@ inline constexpr DWORD LOCALE_IDEFAULTLANGUAGE = 0x0009;
 inline constexpr DWORD LOCALE_SDECIMAL = 0x000E;
 inline constexpr DWORD LOCALE_STHOUSAND = 0x000F;
 inline constexpr DWORD LOCALE_SSHORTDATE = 0x001F;  // "M/d/yyyy"
+inline constexpr DWORD LOCALE_SISO639LANGNAME = 0x0059;  // "de"
 inline constexpr DWORD LOCALE_SENGLANGUAGE = 0x1001;
 inline constexpr DWORD LOCALE_STIMEFORMAT = 0x1003;  // "h:mm:ss tt"
 

@@ -67,12 +67,12 @@ object Page: TForm
     object SizeLabel: TLabel
       Left = 12
       Top = 160
-      Width = 80
+      Width = 64
       Height = 16
       Caption = 'Size:'
     end
     object Size: TStaticText
-      Left = 96
+      Left = 80
       Top = 160
       Width = 100
       Height = 16
@@ -82,12 +82,12 @@ object Page: TForm
     object TotalLabel: TLabel
       Left = 12
       Top = 182
-      Width = 80
+      Width = 64
       Height = 16
       Caption = 'Required:'
     end
     object Total: TStaticText
-      Left = 96
+      Left = 80
       Top = 182
       Width = 100
       Height = 16
@@ -100,7 +100,7 @@ object Page: TForm
     Top = 298
     Width = 520
     Height = 16
-    Caption = 'Click the box of a part, or press Space, to choose it or to leave it out.'
+    Caption = 'Click the box of a part for its choices, or press Space to choose it or to leave it out.'
   end
   object IsInstalled: TLabel
     Left = 20

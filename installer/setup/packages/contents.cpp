@@ -151,6 +151,7 @@ class Chooser {
             if (!EqualNoCase(text.key, row[0])) continue;
             shortcut.name = text.first;
             shortcut.description = text.second;
+            shortcut.others = text.others;
         }
         shortcuts_.push_back(std::move(shortcut));
     }
