@@ -266,7 +266,7 @@ void ChooseOnePage(SDKTagBaseC& tag) {
     tag.Other("MySide2").SetLong(0, 1);
 }
 
-// Where both sides can't be one page they come one by one, until the user says otherwise.
+// Where both sides can't be one page they come one by one, until the user or an application says otherwise.
 bool ComesApart(SDKTagBaseC& tag) {
     SDKTagBaseC& joined = tag.Other("DoubleExposure");
     return joined.GetCellLong() && !joined.IsEnabled();
@@ -275,9 +275,10 @@ TagLong FetchSides(SDKTagBaseC& tag, int) {
     return ComesApart(tag) || Is<"ScanType", scan_type::Duplex>(tag);
 }
 void StoreSides(SDKTagBaseC& tag, int, TagLong both) {
+    tag.Other("ScanType").SetLong(0, both ? scan_type::Duplex : scan_type::Feeder);
+}
+void StopComingApart(SDKTagBaseC& tag) {
     if (ComesApart(tag)) tag.Other("DoubleExposure").SetCellLong(0, 0);
-    const bool isDuplex = Is<"ScanType", scan_type::Duplex>(tag);
-    if (isDuplex != both) tag.Other("ScanType").SetLong(0, both ? scan_type::Duplex : scan_type::Feeder);
 }
 
 }  // namespace
@@ -350,6 +351,7 @@ std::span<const Setting> SideSettings() {
         {.name = "ChromaIcon1", .choice = One(1), .visible = HasColours, .saved = false},
         {.name = "ChromaIcon2", .choice = One(1), .visible = HasColours, .saved = false},
 
+        {.name = "ScanType", .afterStore = StopComingApart},
         {.name = "MyScanType", .fetch = FetchSides, .store = StoreSides},
         {.id = 1806, .name = "DuplexType", .choice = List({0, 1}), .enabled = CanTurnBack, .readOnly = IsSideLocked,
          .texts = {{0, "Book"}, {1, "Calendar"}}},

@@ -246,19 +246,25 @@ TEST_F(OspreyUser, PagesTellWhatIsPrintedOnThem) {
 // Also where the user has wanted both sides as one page, which colours found by themselves can't be.
 TEST_F(OspreyUser, AsManySidesComeAsTheDialogSays) {
     constexpr int sides = 1105, onePage = 1114, kind = 1121;
-    Open([&](HWND dialog) {
-        DialogUser::Choose(dialog, sides, "Duplex");
-        Click(dialog, onePage);
-        DialogUser::Choose(dialog, kind, "Auto Color");
-        EXPECT_EQ(Text(dialog, sides), "Duplex");
-        Click(dialog, IDOK);
-    });
-    EXPECT_EQ(CountPages("letter"), 2u);
-    Open([&](HWND dialog) {
-        DialogUser::Choose(dialog, sides, "Simplex");
-        Click(dialog, IDOK);
-    });
-    EXPECT_EQ(CountPages("letter"), 1u);
+    for (const bool isApplication : {false, true}) {
+        host->driver.Send(message::ResetTags);
+        Open([&](HWND dialog) {
+            DialogUser::Choose(dialog, sides, "Duplex");
+            Click(dialog, onePage);
+            DialogUser::Choose(dialog, kind, "Auto Color");
+            EXPECT_EQ(Text(dialog, sides), "Duplex");
+            Click(dialog, IDOK);
+        });
+        EXPECT_EQ(CountPages("letter"), 2u);
+        if (isApplication)
+            host->Set(tag::ScanType, 3);
+        else
+            Open([&](HWND dialog) {
+                DialogUser::Choose(dialog, sides, "Simplex");
+                Click(dialog, IDOK);
+            });
+        EXPECT_EQ(CountPages("letter"), 1u);
+    }
 }
 
 TEST_F(OspreyUser, DemoPagesComeWithoutAScanner) {
