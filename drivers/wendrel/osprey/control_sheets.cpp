@@ -29,14 +29,13 @@ void OspreyDriverC::LookAtSheet() {
 }
 
 int OspreyDriverC::GetSheetCode() {
-    if (plan_.findsControlSheets || (plan_.separators != 0 && plan_.HasFilters())) return RecognisePicture();
+    if (plan_.findsControlSheets || plan_.findsSeparators) return RecognisePicture();
     if (plan_.separators == 0 && !plan_.obeysControlSheets) return NoControlSheet;
     PatchData sheet;
     Device().SendCmdReadBlock(ReadDataCDB(ControlSheetCode, sheet.GetLength(), run_.page), sheet);
     return sheet.KindOfCode;
 }
 
-// The scanner doesn't look for codes in pictures that are to be filtered.
 int OspreyDriverC::RecognisePicture() {
     ReadWholePicture();
     return ReadControlSheet(mink_, LookAtPicture(),

@@ -56,9 +56,10 @@ struct ScanPlan {
     bool comesAsJpeg = false;  // pages that are to be raw
     bool turnsBacks = false;   // which come upside down
     bool obeysControlSheets = false, leavesControlSheetsOut = false;
-    bool findsControlSheets = false;  // the computer does, or the scanner
-    int separators = 0;               // "DetectJobSep"; 0: they are sheets like all others
-    int resetsCounter = 0;            // behind which sheets (CounterReset)
+    int separators = 0;     // "DetectJobSep"; 0: they are sheets like all others
+    int resetsCounter = 0;  // behind which sheets (CounterReset)
+    // Which sheets the computer has to find; the others the scanner does.
+    bool findsControlSheets = false, findsSeparators = false;
 
     bool LeavesSeparatorsOut() const { return separators == 2 || separators == 4; }
     bool LeavesPagesOut() const {

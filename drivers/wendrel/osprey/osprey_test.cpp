@@ -498,7 +498,7 @@ TEST_F(Osprey, SeparatorsAreSeenByScannerAndComputer) {
 
 // However the pages are made.
 TEST_F(Osprey, SeparatorsBeginJobs) {
-    enum { Mark = 1, LeaveOut };
+    enum { Mark = 1, LeaveOut, Stop };
     const struct {
         const char* paper;
         int separators;
@@ -516,6 +516,7 @@ TEST_F(Osprey, SeparatorsBeginJobs) {
          LeaveOut,
          {{setting::Crop, 1}, {tag::ScanOrientation, 3}},
          ".."},  // T upside down
+        {"letter, patch:T, letter", Stop, {{setting::Margin, 1}, {tag::ScanOrientation, 3}}, ".|"},
     };
     for (const auto& [paper, separators, settings, expected] : cases) {
         SCOPED_TRACE(paper);

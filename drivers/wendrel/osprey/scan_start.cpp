@@ -59,14 +59,16 @@ ScanPlan OspreyDriverC::MakePlan() {
     {
         const KeyValue first(GetTag(tag::Window), 1);
         plan.comesAsJpeg = WantsJpeg() && GetTagLong(tag::Compression) != compression::Jpeg;
-        // Where the scanner finds the threshold by itself, that follows the writing.
+        // Where the scanner finds the threshold by itself, that follows the writing; a pattern of its own shows it, too.
+        const bool hasPattern = HalftoneCode(GetTag(tag::Dither).GetAscii()) > 0;
         plan.looksForPencil = plan.removesBlankPages && !plan.hasTwoPictures && IsImageType(BitonalImage) &&
-                              !IsOn("BrightnessAuto");
+                              !IsOn("BrightnessAuto") && !hasPattern;
     }
     plan.obeysControlSheets = DetectsControlSheets() && !plan.hasTwoPictures && !plan.isAutoColour &&
                               !plan.removesBlankPages && !IsOn("LongPaper");
-    // The scanner doesn't look for codes where it sees more than the page.
-    plan.findsControlSheets = plan.SeesWholeSheet() && (plan.separators != 0 || plan.obeysControlSheets);
+    // The scanner looks for no orders where it sees more than the page, and for no separators in what isn't its picture.
+    plan.findsControlSheets = plan.obeysControlSheets && plan.SeesWholeSheet();
+    plan.findsSeparators = plan.separators != 0 && (plan.findsControlSheets || plan.HasFilters());
     plan.leavesControlSheetsOut = plan.obeysControlSheets && GetTagLong("DetectControlSheet") == 2;
     if (GetTagLong(tag::ScanAhead) == 1) plan.resetsCounter = static_cast<int>(GetTagLong("CounterReset"));
     return plan;
