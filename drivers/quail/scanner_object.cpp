@@ -153,10 +153,16 @@ class EventListener final : public Object<IDispatch> {
     const Hear hear_;
 };
 
-// Why no page came, where the object tells it.
+bool CanBeMade(const std::string& file) {
+    const bool isMade = WriteWholeFile(file, "");
+    DeleteFile(file.c_str());
+    return isMade;
+}
+
+// Why no page came, where the object tells it. An empty file is one that had no room.
 int ReasonIn(const std::string& imageFile) {
     const auto left = ReadWholeFile(imageFile);
-    if (left == "") return error::WriteFailed;
+    if (left == "" || (!left && !CanBeMade(imageFile))) return error::WriteFailed;
     return left == pageWithoutMemory ? error::OutOfMemory : error::Cancelled;
 }
 
