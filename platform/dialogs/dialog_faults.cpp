@@ -153,7 +153,7 @@ std::vector<std::string> FindDialogFaults(HWND dialog) {
         }
     }
     for (const auto& [part, other] : clashes)
-        faults.push_back(part->Name() + ": its access key is that of " + other + "; free: " +
+        faults.push_back(part->Name() + ": its access key is that of " + other + "; free letters: " +
                          FreeLetters(WindowText(part->inner), keys));
     return faults;
 }
