@@ -161,7 +161,9 @@ constexpr BitonalFilter filters[] = {
      "Remove specks up to",
      {{{"2 dots", 2}, {"3 dots", 3}, {"5 dots", 5}, {"8 dots", 8}}}},
     {filter::Skeleton, "Skeleton",
-     [](PIX* page, int) { return pixThinConnected(page, L_THIN_FG, diagonalsToo, 0); }},
+     [](PIX* page, int) {  // of strokes up to 2.5 mm: black areas would take seconds
+         return pixThinConnected(page, L_THIN_FG, diagonalsToo, std::max(pixGetXRes(page) / 20, 5));
+     }},
     {filter::Smoothing, "Smoothing", Smooth, "Smooth edges", {{{"A little", 1}, {"More", 2}}}},
 };
 
