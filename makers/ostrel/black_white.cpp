@@ -6,6 +6,7 @@
 #include <cstring>
 #include <numbers>
 
+#include "imaging/bits.h"
 #include "imaging/row_bands.h"
 #include "imaging/row_loop.h"
 
@@ -66,6 +67,35 @@ Neighbourhood Surroundings(const HipBlackAndWhite& wanted) {
     return around;
 }
 
+// ---- Printed screens
+
+// Squares in which there are so many small dots, black or white, as only a screen has.
+std::vector<RECT> FindScreens(const PixelRows& page, int dotsPerInch) {
+    constexpr int fewest = 30;  // in three by three squares
+    const int largestDot = dotsPerInch / 40, side = std::max(dotsPerInch / 10, 1);
+    const int columns = page.width / side + 1, rows = page.lines / side + 1;
+    // With an empty square on all sides.
+    std::vector<int> dots(static_cast<std::size_t>((columns + 2) * (rows + 2)));
+    const auto at = [&](int column, int row) -> int& {
+        return dots[static_cast<std::size_t>((row + 1) * (columns + 2) + column + 1)];
+    };
+    for (const bool black : {false, true})
+        FindPieces(page, largestDot, black, [&](const RECT& dot) { ++at(dot.left / side, dot.top / side); });
+    std::vector<RECT> screens;
+    for (int row = 0; row < rows; ++row) {
+        for (int column = 0; column < columns; ++column) {
+            int around = 0;
+            for (const int y : {row - 1, row, row + 1})
+                for (const int x : {column - 1, column, column + 1}) around += at(x, y);
+            if (around < fewest) continue;
+            const int left = column * side, top = row * side;
+            screens.push_back(
+                {left, top, std::min(left + side, page.width), std::min(top + side, page.lines)});
+        }
+    }
+    return screens;
+}
+
 // ---- Majorities. Eight dots at a time: `ones` and `twos` are the digits of sums of three
 
 struct Sum {
@@ -98,7 +128,18 @@ bool MakeBlackAndWhite(const GreyPage& ink, const HipBlackAndWhite& wanted, cons
     if (wanted.removesHalftones) {
         HipBlackAndWhite rest = wanted;
         rest.removesHalftones = 0;
-        return MakeBlackAndWhite(Apply(Filter::Average3x5, ink), rest, result);
+        if (!MakeBlackAndWhite(ink, rest, result)) return false;
+        const std::vector<RECT> screens =
+            FindScreens({result.pixels, result.rowBytes, ink.width, ink.lines, 1}, wanted.resolution);
+        if (screens.empty()) return true;
+        // Fine print beside them would lose strokes and points.
+        std::vector<std::uint8_t> dots(result.rowBytes * static_cast<std::size_t>(ink.lines));
+        const BlackPage even{dots.data(), result.rowBytes};
+        MakeBlackAndWhite(Apply(Filter::Average3x5, ink), rest, even);
+        for (const auto& [left, top, right, bottom] : screens)
+            for (LONG y = top; y < bottom; ++y)
+                CopyBits(even.Row(y), left, result.Row(y), left, right - left);
+        return true;
     }
     switch (wanted.method) {
         case HipThreshold: ByThreshold(ink, result, std::clamp(256 - wanted.threshold, 1, 255)); return true;
