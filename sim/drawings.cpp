@@ -244,6 +244,12 @@ void DrawPatchPage(cairo_t* page, const std::string& text) {
     Write(page, inch, 4 * inch, "DejaVu Sans Bold 40", "Patch " + kind);
 }
 
+void DrawNewsprint(cairo_t* page, const std::string&) {
+    constexpr int dots = 100;
+    Use(page, ink);
+    for (int i = 0; i < dots * dots; ++i) Fill(page, inch + 2 * (i % dots), inch + 2 * (i / dots), 0.8, 0.8);
+}
+
 void DrawSwatches(cairo_t* page, const std::string&) {
     double y = inch;
     for (const Colour& colour : {Colour{1, 0.1, 0.1}, {0.1, 1, 0.1}, {0.1, 0.1, 1}, {0, 0, 0}}) {

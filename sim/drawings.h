@@ -24,6 +24,7 @@ void DrawBarcodePage(cairo_t* page, const std::string& text);
 void DrawNumberedFront(cairo_t* page, const std::string& text);
 void DrawNumberedBack(cairo_t* page, const std::string& text);
 void DrawPatchPage(cairo_t* page, const std::string& text);
+void DrawNewsprint(cairo_t* page, const std::string& text);  // a grey area of small dots
 void DrawSwatches(cairo_t* page, const std::string& text);  // from top to bottom: red, green, blue, black
 
 }  // namespace sim

@@ -36,6 +36,7 @@ constexpr Design designs[] = {
     {"numbered", 8.5, 11, DrawNumberedFront, DrawNumberedBack, ""},
     {"patch", 8.5, 11, DrawPatchPage, DrawPatchPage, ""},
     {"written", 8.5, 11, DrawPencil, DrawPens, ""},
+    {"newsprint", 8.5, 11, DrawNewsprint, DrawNothing, ""},
     {"swatches", 8.5, 11, DrawSwatches, DrawSwatches, ""},
     {"poster", 11.69, 16.54, DrawLetter, DrawNotes, ""},
 };

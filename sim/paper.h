@@ -3,9 +3,9 @@
 //     letter*3, cheque, barcode:4711, C:\Images\invoice.png
 //
 // A drawn page has the right size at every resolution. Designs: letter, form, cheque, photo, skewed, askew (a cheque), border,
-// blank, written (by hand: in pencil, and in red and blue ink on the back), poster (A3), swatches, barcode:TEXT (Code 39),
-// numbered:TEXT (barcodes on both sides, F and B before the text) and patch:KIND (1, 2, 3, 4, 6 or T). A cheque may have a
-// magnetic line of its own: cheque:<004712< :12345678: 0815997<
+// blank, written (by hand: in pencil, and in red and blue ink on the back), poster (A3), newsprint, swatches, barcode:TEXT
+// (Code 39), numbered:TEXT (barcodes on both sides, F and B before the text) and patch:KIND (1, 2, 3, 4, 6 or T). A cheque may
+// have a magnetic line of its own: cheque:<004712< :12345678: 0815997<
 #pragma once
 
 #include <cairo.h>

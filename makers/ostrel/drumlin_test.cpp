@@ -342,8 +342,7 @@ TEST(Drumlin, EachSettingChangesItsImage) {
         {"Bayer", Bits, [](HipPage& page) { page.bits.method = HipBayerScreen; },
          [](HipPage& page) { page.bits.method = HipDispersedScreen; }},
         {"diffusion", Bits, [](HipPage& page) { page.bits.method = HipErrorDiffusion; }},
-        {"halftones", Bits, [](HipPage& page) { page.bits.removesHalftones = 1; },
-         [](HipPage& page) { page.bits.method = HipBayerScreen; }},
+        {"halftones", Bits, [](HipPage& page) { page.bits.removesHalftones = 1; }},
         {"lone pixel", Bits, [](HipPage& page) { page.bits.noiseFilter = HipLonePixel; },
          [](HipPage& page) { page.bits.method = HipErrorDiffusion; }},
         {"majority", Bits, [](HipPage& page) { page.bits.noiseFilter = HipMajorityRule; }},
@@ -363,8 +362,10 @@ TEST(Drumlin, EachSettingChangesItsImage) {
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
-        const sim::Picture raw =
-            Draw(std::string_view(c.name).starts_with("drop-out") ? "swatches" : "photo");
+        const std::string_view name = c.name;
+        const sim::Picture raw = Draw(name.starts_with("drop-out") ? "swatches"
+                                      : name == "halftones"        ? "newsprint"
+                                                                   : "photo");
         const HipJob job;
         ASSERT_EQ(DRUMLIN(hipStart)(&job), HipDone);
         Page before(raw), after(raw);

@@ -91,7 +91,7 @@ inline std::vector<ChangingSetting> WithHostSettings(std::vector<ChangingSetting
         {Lineart, "photo", {}, {tag::Dither, clustered}},
         {Lineart, "photo", {{tag::Dither, clustered}}, {tag::Dither, bayer}},
         {Lineart, "photo", {{tag::Dither, bayer}}, {tag::Dither, "Error Diffusion"}},
-        {Lineart, "form", {}, {Halftones, 1}},
+        {Lineart, "newsprint", {}, {Halftones, 1}},
         {Lineart, "form", {}, {Noise, 2}},
         {Lineart, "form", {}, {Polarity, 1}},
         {Lineart, "swatches", {}, {Dropout, 1}},
