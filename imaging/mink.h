@@ -184,7 +184,7 @@ static_assert(sizeof(ColorDistinctionParams) == 36);
 struct BlankDistinctionParams {
     BYTE enable = 1;
     BYTE level = 128;   // what is darker is content
-    WORD inkRatio = 0;  // content up to which a page is blank, in 1/10000
+    WORD inkRatio = 0;  // print up to which a page is blank, in 1/10000
     WORD margin = 0;    // pixels along the edges that don't count
     BYTE reserved[30] = {};
 };

@@ -169,6 +169,32 @@ TEST(Mink, TellsBlankAndColorPages) {
         EXPECT_EQ(verdict, hasLine ? PageWithContent : BlankPage);
     }
 
+    {  // a photograph in a halftone, on black
+        constexpr int pattern[4][4] = {{0, 8, 2, 10}, {12, 4, 14, 6}, {3, 11, 1, 9}, {15, 7, 13, 5}};
+        Bitmap page(1700, 2200, 1);
+        for (int y = 0; y < 2200; y++)
+            for (int x = 0; x < 1700; x++)
+                page.Set(x, y, x >= 1200 || y >= 800 || 4 + x / 150 <= pattern[y % 4][x % 4]);
+        const ZELK_IMG_PRM parameters;
+        const BlankDistinctionParams blank{.inkRatio = 500, .margin = 40};
+        int verdict = -1;
+        EXPECT_EQ(isBlank(&page.record, &parameters, &blank, &verdict), 0);
+        EXPECT_EQ(verdict, PageWithContent);
+    }
+
+    for (const bool isCreased : {true, false}) {  // a crease, or a few words
+        Bitmap page(1700, 2200, 8);
+        std::memset(page.Row(0), 250, 1700 * 2200);
+        for (int y = 733; y < 736 && isCreased; y++) std::memset(page.Row(y), 150, 1700);
+        for (int y = 733; y < 750 && !isCreased; y++)
+            for (int x = 800; x < 980; x += 12) std::memset(page.Row(y) + x, 30, 3);
+        const ZELK_IMG_PRM parameters = With([](ZELK_IMG_PRM& p) { p.blackLevel = 40; });
+        const BlankDistinctionParams blank{.inkRatio = 20, .margin = 40};
+        int verdict = -1;
+        EXPECT_EQ(isBlank(&page.record, &parameters, &blank, &verdict), 0);
+        EXPECT_EQ(verdict, isCreased ? BlankPage : PageWithContent);
+    }
+
     for (const int green : {200, 100}) {  // a stamp, grey or magenta
         Bitmap page(400, 300, 24);
         std::memset(page.Row(0), 255, 1200 * 300);

@@ -13,18 +13,35 @@ WrittenSquares::WrittenSquares(int columns, int rows)
       written_(static_cast<std::size_t>(columns) * static_cast<std::size_t>(rows)) {}
 
 void WrittenSquares::RemoveStreaks() {
-    constexpr int widest = 2;
-    const auto isFull = [&](int column) {
-        int count = 0;
-        for (int row = 0; row < rows_; ++row) count += At(column, row);
-        return count * 10 > rows_ * 9;
+    constexpr int widest = 2, shortest = 3 * perInch;  // a line of text may fill a narrower part of a page
+    const auto removeFrom = [](int lines, int length, const auto& at) {
+        if (length < shortest) return;
+        const auto count = [&](int line, int next) {
+            int written = 0;
+            for (int place = 0; place < length; ++place) written += at(line, place) || at(next, place);
+            return written;
+        };
+        const auto isFull = [&](int line) {  // together with the next one
+            const int next = std::min(line + 1, lines - 1);
+            const auto has = [&](int place) { return at(line, place) || at(next, place); };
+            const bool reachesEdges =
+                has(0) && (has(length - 1) || has(std::max(length - 2, 0)));  // part of a square
+            return reachesEdges && count(line, next) * 10 > length * 9;
+        };
+        for (int first = 0, end = 0; first < lines; first = end + 1) {
+            for (end = first; end < lines && isFull(end);) ++end;
+            if (end == first || end - first > widest + 1) continue;
+            for (int line = first; line < std::min(end + 1, lines); ++line)
+                if (count(line, line) * 5 > length)  // the others are only beside it
+                    for (int place = 0; place < length; ++place) at(line, place) = 0;
+        }
     };
-    for (int first = 0, end = 0; first < columns_; first = end + 1) {
-        for (end = first; end < columns_ && isFull(end);) ++end;
-        if (end - first > widest) continue;
-        for (int column = first; column < end; ++column)
-            for (int row = 0; row < rows_; ++row) At(column, row) = 0;
-    }
+    const std::vector<char> before = written_;  // where two cross, both are whole
+    removeFrom(columns_, rows_, [&](int column, int row) -> char& { return At(column, row); });
+    std::vector<char> upright = written_;
+    written_ = before;
+    removeFrom(rows_, columns_, [&](int row, int column) -> char& { return At(column, row); });
+    for (std::size_t i = 0; i < written_.size(); ++i) written_[i] = written_[i] && upright[i];
 }
 
 std::vector<char> WrittenSquares::FindLines() const {
@@ -59,4 +76,31 @@ double WrittenSquares::Share() const {
     const int width = std::min(std::max(right - left, chequeWidth), columns_),
               length = std::min(std::max(bottom - top, chequeLength), rows_);
     return static_cast<double>(sum) / (width * length);
+}
+
+PrintOnPage::PrintOnPage(int width, int lines, int dotsPerInch)
+    : side_(WrittenSquares::Side(dotsPerInch)),
+      columns_((width + side_ - 1) / side_),
+      rows_((lines + side_ - 1) / side_),
+      print_(static_cast<std::size_t>(columns_) * static_cast<std::size_t>(rows_)) {}
+
+double PrintOnPage::Share() const {
+    if (dots_ == 0) return 0;
+    WrittenSquares squares(columns_, rows_);
+    const auto forSquares = [&](auto use) {
+        for (int row = 0; row < rows_; ++row)
+            for (int column = 0; column < columns_; ++column)
+                use(squares.At(column, row), print_[static_cast<std::size_t>(row * columns_ + column)]);
+    };
+    std::int64_t all = 0, written = 0, left = 0;
+    forSquares([&](char& square, int print) {
+        square = WrittenSquares::IsWritten(print, side_);
+        all += print;
+        written += square ? print : 0;
+    });
+    squares.RemoveStreaks();
+    forSquares([&](char& square, int print) { left += square ? print : 0; });
+    const double ink = static_cast<double>(all - written + left) / static_cast<double>(dots_);
+    const bool hasLines = std::ranges::count(squares.FindLines(), 1) > 0;
+    return hasLines ? std::max(ink, squares.Share()) : ink;
 }

@@ -2,6 +2,7 @@
 // not how thick.
 #pragma once
 
+#include <cstdint>
 #include <vector>
 
 class WrittenSquares {
@@ -17,7 +18,8 @@ class WrittenSquares {
 
     char& At(int column, int row) { return written_[Place(column, row)]; }
 
-    // Dust on the glass draws one from the top to the bottom of a page, which may lie on two columns.
+    // From one edge of the page to the other, straight across: dust on the glass, a crease, a perforation. Each may lie on two
+    // columns or rows.
     void RemoveStreaks();
     // Which of them belong to lines of text, whichever way the page lies. Specks and punched holes don't.
     std::vector<char> FindLines() const;
@@ -34,4 +36,30 @@ class WrittenSquares {
 
     int columns_, rows_;
     std::vector<char> written_;
+};
+
+// How much is on a page, from 0 to 1, for who leaves out blank ones: written squares where there is writing, else dots, so that
+// specks and punched holes hardly count. Streaks don't at all.
+class PrintOnPage {
+  public:
+    PrintOnPage(int width, int lines, int dotsPerInch);
+
+    // Of a row's dots [from, end), count(from, end) tells how many are print.
+    template <typename Count>
+    void AddRow(int y, int from, int end, Count count) {
+        dots_ += end > from ? end - from : 0;
+        for (int x = from; x < end;) {
+            const int next = x - x % side_ + side_ < end ? x - x % side_ + side_ : end;
+            At(x / side_, y / side_) += count(x, next);
+            x = next;
+        }
+    }
+    double Share() const;
+
+  private:
+    int& At(int column, int row) { return print_[static_cast<std::size_t>(row * columns_ + column)]; }
+
+    const int side_, columns_, rows_;
+    std::int64_t dots_ = 0;
+    std::vector<int> print_;  // dots in each square
 };

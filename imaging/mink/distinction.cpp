@@ -14,18 +14,38 @@ namespace {
 
 constexpr int colorful = 48;  // how far a pixel's components lie apart that isn't grey any more
 
-// Calls use(y, from, end) for the paper's part of each row, without `margin` pixels along its edges.
-template <typename Use>
-void ForEachPaperRow(const Page& page, BYTE blackLevel, int margin, Use use) {
-    const Page dark = FindDark(page, blackLevel, 1);
-    BlackenShortRuns(dark);
-    const EdgeProfiles edges = FindEdges(dark);
-    const PagePoints points = FindPoints(dark);
-    for (int y = points.top.y + margin; y <= points.bottom.y - margin; y++) {
-        const int from = edges.left[y] + margin, end = edges.right[y] + 1 - margin;
-        if (edges.left[y] >= 0 && from < end) use(y, from, end);
+// The paper on a page, without `margin` pixels along its edges.
+class Paper {
+  public:
+    Paper(const Page& page, BYTE blackLevel, int margin) : Paper(WithoutDust(page, blackLevel), margin) {}
+
+    RECT Bounds() const {
+        return {points_.left.x + margin_, points_.top.y + margin_, points_.right.x + 1 - margin_,
+                points_.bottom.y + 1 - margin_};
     }
-}
+    // Calls use(y, from, end) for its part of each row.
+    template <typename Use>
+    void ForEachRow(Use use) const {
+        for (int y = points_.top.y + margin_; y <= points_.bottom.y - margin_; y++) {
+            const int from = edges_.left[y] + margin_, end = edges_.right[y] + 1 - margin_;
+            if (edges_.left[y] >= 0 && from < end) use(y, from, end);
+        }
+    }
+
+  private:
+    Paper(const Page& dark, int margin)
+        : edges_(FindEdges(dark)), points_(FindPoints(dark)), margin_(margin) {}
+
+    static Page WithoutDust(const Page& page, BYTE blackLevel) {
+        Page dark = FindDark(page, blackLevel, 1);
+        BlackenShortRuns(dark);
+        return dark;
+    }
+
+    const EdgeProfiles edges_;
+    const PagePoints points_;
+    const int margin_;
+};
 
 struct Color {
     int red, green, blue;
@@ -46,12 +66,12 @@ struct Color {
 };
 
 // The commonest colour of the page.
-Color FindPaperColor(const Page& page, BYTE blackLevel, int margin) {
+Color FindPaperColor(const Page& page, const Paper& paper) {
     struct Sum {
         std::int64_t count = 0, red = 0, green = 0, blue = 0;
     };
     std::vector<Sum> sums(16 * 16 * 16);
-    ForEachPaperRow(page, blackLevel, margin, [&](int y, int from, int end) {
+    paper.ForEachRow([&](int y, int from, int end) {
         for (int x = from; x < end; x += 8) {
             const BYTE* pixel = page.Row(y) + 3 * x;
             Sum& sum =
@@ -71,10 +91,10 @@ Color FindPaperColor(const Page& page, BYTE blackLevel, int margin) {
 
 ColorVerdict TellColor(const Page& page, BYTE blackLevel, const ColorDistinctionParams& distinction) {
     if (page.bits != 24) return BlackAndWhitePage;
-    const Color paper = distinction.ignoreBackColor ? FindPaperColor(page, blackLevel, distinction.margin)
-                                                    : Color{0, 0, 0, 0};
+    const Paper sheet(page, blackLevel, distinction.margin);
+    const Color paper = distinction.ignoreBackColor ? FindPaperColor(page, sheet) : Color{0, 0, 0, 0};
     std::int64_t all = 0, colored = 0;
-    ForEachPaperRow(page, blackLevel, distinction.margin, [&](int y, int from, int end) {
+    sheet.ForEachRow([&](int y, int from, int end) {
         for (int x = from; x < end; x++) {
             const Color color = Color::Of(page.Row(y) + 3 * x, page.order);
             // Ink on coloured paper takes the paper's colour away: both that and the pixel itself must be
@@ -109,34 +129,40 @@ Page FindInk(const Page& page, BYTE level) {
     return FindDark(page, static_cast<BYTE>(print - 1), 1);
 }
 
-// A line of text is content, however little ink it takes.
-BlankVerdict TellBlank(const Page& page, BYTE blackLevel, const BlankDistinctionParams& distinction) {
-    if (!distinction.enable) return PageWithContent;
-    const Page ink = FindInk(page, distinction.level);
-    const int side = WrittenSquares::Side(page.dpiX), columns = page.width / side + 1;
-    std::vector<int> squares;  // how much ink is in each
-    std::int64_t all = 0, inked = 0;
-    int top = -1;
-    ForEachPaperRow(page, blackLevel, distinction.margin, [&](int y, int from, int end) {
-        if (top < 0) top = y;
-        const auto row = static_cast<std::size_t>((y - top) / side * columns);
-        squares.resize(std::max(squares.size(), row + static_cast<std::size_t>(columns)));
-        all += end - from;
-        for (int x = FindPixel(ink.Row(y), from, end, true); x < end;) {
-            const int runEnd = FindPixel(ink.Row(y), x, end, false);
-            inked += runEnd - x;
-            for (; x < runEnd; ++x) ++squares[row + static_cast<std::size_t>(x / side)];
-            x = FindPixel(ink.Row(y), runEnd, end, true);
+// In black and white a photograph may have no paper, only dots that lie as close as dust on the backing.
+bool HasHalftone(const Page& page) {
+    if (page.bits != 1) return false;
+    constexpr int least = WrittenSquares::perInch * WrittenSquares::perInch;
+    const int side = WrittenSquares::Side(page.dpiX);
+    Page filled = FindDark(page, 0, 1);
+    BlackenShortRuns(filled);
+    int squares = 0;
+    for (int top = 0; top + side <= page.height; top += side) {
+        for (int left = 0; left + side <= page.width; left += side) {
+            int black = 0, backing = 0;
+            for (int y = top; y < top + side; y++) {
+                black += CountBlack(page.Row(y), left, left + side);
+                backing += CountBlack(filled.Row(y), left, left + side);
+            }
+            const int area = side * side, light = backing - black;
+            squares += 3 * light > area && 4 * black > area;
         }
+    }
+    return squares >= least;
+}
+
+BlankVerdict TellBlank(const Page& page, BYTE blackLevel, const BlankDistinctionParams& distinction) {
+    if (!distinction.enable || HasHalftone(page)) return PageWithContent;
+    const Paper paper(page, blackLevel, distinction.margin);
+    const auto [left, top, right, bottom] = paper.Bounds();
+    if (left >= right || top >= bottom) return PageWithContent;
+    const Page ink = FindInk(page, distinction.level);
+    PrintOnPage print(right - left, bottom - top, page.dpiX);
+    paper.ForEachRow([&](int y, int from, int end) {
+        print.AddRow(y - top, from - left, end - left,
+                     [&](int x, int next) { return CountBlack(ink.Row(y), left + x, left + next); });
     });
-    if (all == 0 || inked * 10000 > all * distinction.inkRatio) return PageWithContent;
-    const int rows = static_cast<int>(squares.size()) / columns;
-    WrittenSquares written(columns, rows);
-    for (int i = 0; i < rows * columns; ++i)
-        written.At(i % columns, i / columns) =
-            WrittenSquares::IsWritten(squares[static_cast<std::size_t>(i)], side);
-    written.RemoveStreaks();
-    return std::ranges::count(written.FindLines(), 1) > 0 ? PageWithContent : BlankPage;
+    return print.Share() * 10000 > distinction.inkRatio ? PageWithContent : BlankPage;
 }
 
 // Each pixel is the mean of `factor` x `factor`.

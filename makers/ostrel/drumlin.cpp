@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <cstring>
 #include <map>
 #include <mutex>
@@ -14,6 +15,7 @@
 #include "imaging/print_level.h"
 #include "imaging/row_bands.h"
 #include "imaging/tones.h"
+#include "imaging/written_squares.h"
 #include "makers/ostrel/black_white.h"
 #include "makers/ostrel/picture.h"
 #include "makers/ostrel/sharpen.h"
@@ -80,13 +82,8 @@ int Deliver(HipImage& image, const Picture::Piece& piece, const std::vector<BYTE
     return Tell(image, piece, coded.size(), tooSmall);
 }
 
-// In 1/1000, rounded up: a single dot counts, too.
-WORD ShareOf(std::int64_t printed, std::int64_t dots) {
-    return static_cast<WORD>(dots > 0 ? (printed * 1000 + dots - 1) / dots : 0);
-}
-
 // Only the sheet counts, without edges that are filled and without its rim, which may show a shadow or what the punch has
-// left. count(y, from, end) tells the printed dots of a row.
+// left. count(y, from, end) tells the printed dots of a row. The answer is in 1/1000, rounded up: a single dot counts, too.
 template <typename Count>
 WORD ShareOfPrint(const Picture& picture, const Picture::Piece& piece, const Camera& camera, int dotsPerInch,
                   Count count) {
@@ -99,15 +96,18 @@ WORD ShareOfPrint(const Picture& picture, const Picture::Piece& piece, const Cam
                                                                     .angle = 0}});
     sheet.width -= 2 * rim;
     sheet.lines -= 2 * rim;
-    std::int64_t dots = 0, printed = 0;
-    for (int y = edges.top; y < piece.lines - edges.bottom; ++y) {
-        const auto [first, last] = PartOfRow(sheet, piece.width, y);
-        const int from = std::max(first, edges.left), end = std::min(last, piece.width - edges.right);
-        if (from >= end) continue;
-        printed += count(y, from, end);
-        dots += end - from;
+    const RECT bounds = BoundsOf(sheet, {nullptr, 0, piece.width, piece.lines, 1});
+    const int left = std::max(bounds.left, edges.left), top = std::max(bounds.top, edges.top);
+    const int right = std::min(bounds.right, piece.width - edges.right),
+              bottom = std::min(bounds.bottom, piece.lines - edges.bottom);
+    if (left >= right || top >= bottom) return 0;
+    PrintOnPage print(right - left, bottom - top, dotsPerInch);
+    for (int y = top; y < bottom; ++y) {
+        const auto [from, end] = PartOfRow(sheet, piece.width, y);
+        print.AddRow(y - top, std::max(from - left, 0), std::min(end, right) - left,
+                     [&](int first, int last) { return count(y, left + first, left + last); });
     }
-    return ShareOf(printed, dots);
+    return static_cast<WORD>(std::ceil(std::min(print.Share(), 1.0) * 1000));
 }
 
 // ---- Grey and colour
@@ -224,10 +224,7 @@ int MakeBits(Picture& picture, HipBlackAndWhite& image, const Camera& camera) {
     });
     if (image.countsInk)
         image.ink = ShareOfPrint(picture, piece, camera, image.resolution, [&](int y, int from, int end) {
-            int count = 0;
-            ForEachRun(page.Row(y), end, true,
-                       [&](int first, int last) { count += std::max(last - std::max(first, from), 0); });
-            return count;
+            return CountBlack(page.Row(y), from, end);
         });
     if (image.framed) DrawFrame(page, image.resolution);
     if (image.polarity) Invert(page);
