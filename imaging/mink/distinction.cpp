@@ -165,6 +165,36 @@ BlankVerdict TellBlank(const Page& page, BYTE blackLevel, const BlankDistinction
     return print.Share() * 10000 > distinction.inkRatio ? PageWithContent : BlankPage;
 }
 
+// Pencil and carbon copies may be too faint for black and white: a quarter of what is written, or more, would be gone.
+bool LosesWriting(const Page& page, const ZELK_IMG_PRM& binary, int margin) {
+    constexpr BYTE middle = 127;
+    Page grey = MakeGrey(page);
+    const auto [left, top, right, bottom] = Paper(grey, binary.blackLevel, margin).Bounds();
+    const Page ink = FindInk(grey, middle);
+    AdjustTones(grey, binary);
+    Binarise(grey, binary);
+    const int side = WrittenSquares::Side(page.dpiX), columns = (right - left) / side,
+              rows = (bottom - top) / side;
+    if (grey.bits != 1 || columns <= 0 || rows <= 0) return false;
+    WrittenSquares lost(columns, rows);
+    int written = 0, gone = 0;
+    for (int row = 0; row < rows; row++) {
+        for (int column = 0; column < columns; column++) {
+            const int from = left + column * side;
+            int print = 0, black = 0;
+            for (int y = top + row * side, end = y + side; y < end; y++) {
+                print += CountBlack(ink.Row(y), from, from + side);
+                black += CountBlack(grey.Row(y), from, from + side);
+            }
+            const bool isShaded = 2 * print > side * side;
+            if (isShaded || !WrittenSquares::IsWritten(print, side)) continue;
+            written++;
+            gone += lost.At(column, row) = 8 * black < print;
+        }
+    }
+    return 4 * gone > written && std::ranges::count(lost.FindLines(), 1) > 0;
+}
+
 // Each pixel is the mean of `factor` x `factor`.
 Page Reduce(const Page& page, int factor) {
     Page reduced(page, std::max(1, page.width / factor), std::max(1, page.height / factor), page.bits);
@@ -227,6 +257,8 @@ int ZELK_ImgFlt_Execute_With_Distin_CLBW(ZELK_IMG_INF* image, ZELK_IMG_PRM* bina
     if (error) return error;
     return CatchError([&] {
         if (image->bitsPixel != 24) throw IMG_FLT_ERR_OTHERS;
+        if (*verdict != ColorPage && LosesWriting(Page(*image), *binary, distinction->margin))
+            *verdict = ColorPage;
         if (*verdict == ColorPage) {
             CheckParameters(*image, *color);
             ChangePage(*image, [&](Page& page) { FilterColorPage(page, *color); });

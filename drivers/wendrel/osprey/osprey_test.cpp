@@ -91,6 +91,12 @@ TEST_F(Osprey, WhatIsWrittenInPencilOrColouredInkIsntBlank) {
     }
 }
 
+TEST_F(Osprey, AutoColourKeepsWhatBlackAndWhiteWouldLose) {
+    ChooseAutoColour();
+    PutPaper("letter, written");  // in pencil
+    EXPECT_EQ(Kinds(host->ScanAll()), "bc") << host->ErrorText(host->end);
+}
+
 TEST_F(Osprey, ColourPagesMayBeCoarser) {
     ChooseAutoColour();
     for (const int times : {2, 4}) {  // 100 dpi, and that is the coarsest
