@@ -4,6 +4,7 @@
 #include <array>
 #include <utility>
 
+#include "imaging/bits.h"
 #include "imaging/holes.h"
 #include "imaging/written_grounds.h"
 #include "makers/processing/geometry_filters.h"
@@ -52,18 +53,15 @@ PIX* WithRows(PIX* page, Change change) {
     return result;
 }
 
-// What belongs to dark grounds with light writing.
+// Black where there are dark grounds with light writing.
 Picture WrittenGrounds(PIX* page) {
-    const Picture rows(pixCopy(nullptr, page));
-    if (!rows) throw std::bad_alloc();
-    pixEndianByteSwap(rows.get());
-    const PixelRows dots{reinterpret_cast<const BYTE*>(pixGetData(rows.get())),
-                         static_cast<std::size_t>(pixGetWpl(rows.get())) * sizeof(l_uint32),
-                         pixGetWidth(page), pixGetHeight(page), 1};
-    Picture grounds(pixCreateTemplate(page));
-    for (const auto& [left, top, right, bottom] : FindWrittenGrounds(dots, pixGetXRes(page)))
-        pixRasterop(grounds.get(), left, top, right - left, bottom - top, PIX_SET, nullptr, 0, 0);
-    return grounds;
+    return Picture(WithRows(page, [](const WritableRows& rows, int dotsPerInch) {
+        const std::vector<RECT> grounds =
+            FindWrittenGrounds({rows.pixels, rows.rowBytes, rows.width, rows.lines, 1}, dotsPerInch);
+        std::fill_n(rows.pixels, rows.rowBytes * static_cast<std::size_t>(rows.lines), BYTE{0});
+        for (const auto& [left, top, right, bottom] : grounds)
+            for (LONG y = top; y < bottom; ++y) FillPixels(rows.Row(y), left, right, true);
+    }));
 }
 
 // ---- Filters that take more than one step
