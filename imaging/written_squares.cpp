@@ -13,8 +13,8 @@ WrittenSquares::WrittenSquares(int columns, int rows)
       written_(static_cast<std::size_t>(columns) * static_cast<std::size_t>(rows)) {}
 
 void WrittenSquares::RemoveStreaks() {
-    constexpr int widest = 2, shortest = 3 * perInch;  // a line of text may fill a narrower part of a page
-    const auto removeFrom = [](int lines, int length, const auto& at) {
+    constexpr int widest = 2, shortest = 2 * perInch;  // a line of text may fill a narrower part of a page
+    const auto removeFrom = [](int lines, int length, bool isLevel, const auto& at) {
         if (length < shortest) return;
         const auto count = [&](int line, int next) {
             int written = 0;
@@ -24,23 +24,31 @@ void WrittenSquares::RemoveStreaks() {
         const auto isFull = [&](int line) {  // together with the next one
             const int next = std::min(line + 1, lines - 1);
             const auto has = [&](int place) { return at(line, place) || at(next, place); };
-            const bool reachesEdges =
-                has(0) && (has(length - 1) || has(std::max(length - 2, 0)));  // part of a square
-            return reachesEdges && count(line, next) * 10 > length * 9;
+            // The last one may be only a part of a square. Text hardly ever fills a row from edge to edge.
+            const bool reachesEdges = has(0) && (has(length - 1) || has(length - 2));
+            return (reachesEdges || !isLevel) && count(line, next) * 10 > length * 9;
         };
         for (int first = 0, end = 0; first < lines; first = end + 1) {
             for (end = first; end < lines && isFull(end);) ++end;
             if (end == first || end - first > widest + 1) continue;
-            for (int line = first; line < std::min(end + 1, lines); ++line)
-                if (count(line, line) * 5 > length)  // the others are only beside it
-                    for (int place = 0; place < length; ++place) at(line, place) = 0;
+            for (int line = first; line < std::min(end + 1, lines); ++line) {
+                if (count(line, line) * 5 <= length) continue;  // it is only beside the streak
+                std::vector<char> prints;
+                for (int place = 0; place < length; ++place)
+                    if (at(line, place)) prints.push_back(at(line, place));
+                const auto middle = prints.begin() + static_cast<std::ptrdiff_t>(prints.size() / 2);
+                std::ranges::nth_element(prints, middle);
+                // Where there is more, something is written on it.
+                for (int place = 0; place < length; ++place)
+                    if (at(line, place) <= 2 * *middle + 1) at(line, place) = 0;
+            }
         }
     };
     const std::vector<char> before = written_;  // where two cross, both are whole
-    removeFrom(columns_, rows_, [&](int column, int row) -> char& { return At(column, row); });
+    removeFrom(columns_, rows_, false, [&](int column, int row) -> char& { return At(column, row); });
     std::vector<char> upright = written_;
     written_ = before;
-    removeFrom(rows_, columns_, [&](int row, int column) -> char& { return At(column, row); });
+    removeFrom(rows_, columns_, true, [&](int row, int column) -> char& { return At(column, row); });
     for (std::size_t i = 0; i < written_.size(); ++i) written_[i] = written_[i] && upright[i];
 }
 
@@ -94,7 +102,7 @@ double PrintOnPage::Share() const {
     };
     std::int64_t all = 0, written = 0, left = 0;
     forSquares([&](char& square, int print) {
-        square = WrittenSquares::IsWritten(print, side_);
+        square = WrittenSquares::Written(print, side_);
         all += print;
         written += square ? print : 0;
     });

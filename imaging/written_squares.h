@@ -8,10 +8,11 @@
 class WrittenSquares {
   public:
     static constexpr int perInch = 6;
-    static int Side(int dotsPerInch);             // in dots
-    static bool IsWritten(int print, int side) {  // by the dots of a square that are print
-        constexpr int speck = 64;                 // less than 1/64 is none
-        return print > side * side / speck;
+    static int Side(int dotsPerInch);  // in dots
+    static char Written(int print,
+                        int side) {  // by the dots of a square that are print, in 1/64: less is a speck
+        constexpr int speck = 64;
+        return static_cast<char>(print > side * side / speck ? speck * print / (side * side) : 0);
     }
 
     WrittenSquares(int columns, int rows);

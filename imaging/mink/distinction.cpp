@@ -158,11 +158,13 @@ BlankVerdict TellBlank(const Page& page, BYTE blackLevel, const BlankDistinction
     if (left >= right || top >= bottom) return PageWithContent;
     const Page ink = FindInk(page, distinction.level);
     PrintOnPage print(right - left, bottom - top, page.dpiX);
+    bool hasPaper = false;
     paper.ForEachRow([&](int y, int from, int end) {
+        hasPaper = true;
         print.AddRow(y - top, from - left, end - left,
                      [&](int x, int next) { return CountBlack(ink.Row(y), left + x, left + next); });
     });
-    return print.Share() * 10000 > distinction.inkRatio ? PageWithContent : BlankPage;
+    return !hasPaper || print.Share() * 10000 > distinction.inkRatio ? PageWithContent : BlankPage;
 }
 
 // Pencil and carbon copies may be too faint for black and white: a quarter of what is written, or more, would be gone.
@@ -187,7 +189,7 @@ bool LosesWriting(const Page& page, const ZELK_IMG_PRM& binary, int margin) {
                 black += CountBlack(grey.Row(y), from, from + side);
             }
             const bool isShaded = 2 * print > side * side;
-            if (isShaded || !WrittenSquares::IsWritten(print, side)) continue;
+            if (isShaded || !WrittenSquares::Written(print, side)) continue;
             written++;
             gone += lost.At(column, row) = 8 * black < print;
         }

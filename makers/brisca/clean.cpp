@@ -155,7 +155,7 @@ double ShareOfPrint(const BriscaImage& image, const BlankPageBlock& block) {
                         }
                         for (int column = 0; column < columns; ++column)
                             squares.At(column, row) =
-                                WrittenSquares::IsWritten(dots[static_cast<std::size_t>(column)], square);
+                                WrittenSquares::Written(dots[static_cast<std::size_t>(column)], square);
                     }
                 });
     squares.RemoveStreaks();
