@@ -78,6 +78,7 @@ void Scanner::PutPaper(const std::string& stack) {
 void Scanner::TakePaperOut() {
     const std::lock_guard lock(lock_);
     stack_.clear();
+    arrives_.reset();
 }
 
 void Scanner::LayOnGlass(const std::string& sheet) {
@@ -88,7 +89,7 @@ void Scanner::LayOnGlass(const std::string& sheet) {
 
 std::size_t Scanner::SheetsLeft() const {
     const std::lock_guard lock(lock_);
-    return stack_.size();
+    return stack_.size() - arrives_.has_value();
 }
 
 void Scanner::FailPage(int page, Trouble trouble) {

@@ -102,6 +102,7 @@ class JacanaDriverC final : public SDKDriverBaseC {
     bool MeasuresSheets();
     bool FeedsAhead();
     void DetectWidth();
+    void StartFeeding();
     void SendDithers();
     void SendTones();
 
@@ -157,8 +158,7 @@ class JacanaDriverC final : public SDKDriverBaseC {
         bool isStopping = false;
         bool hasStarted = false;
         bool feederIsEmpty = false;
-        LONG detectedWidth = 0;   // dots; 0: it wasn't asked for
-        bool isMeasured = false;  // the sheet that comes next
+        LONG detectedWidth = 0;  // dots; 0: it wasn't asked for
     };
     Batch batch_;
 

@@ -18,15 +18,16 @@ void JacanaDriverC::DevStartWindow() {
     if (Scan().IsSheetStart()) {
         hasSheet_ = hasPrinted_ = false;
         if (batch_.isStopping) throw error::NoPage;
+        const bool isFirst = !batch_.hasStarted;
+        if (isFirst) StartFeeding();
         const EndorserMode mode = GetEndorserMode();
         if (mode == EndorserMode::BeforeScan) SendEndorserText(Imprint::OnNextSheet);
         if (mode == EndorserMode::AfterGoodScan) GetEndorserText();  // a fault is told before the sheet moves
         hasSheet_ = true;
-        if (MeasuresSheets() && !batch_.isMeasured) {
+        if (MeasuresSheets() && !isFirst) {
             OnStack([&] { DetectWidth(); });
             SendWindow();
         }
-        batch_.isMeasured = false;
     }
     side_ = {};
     const ScannedArea area = GetScannedArea();

@@ -22,6 +22,10 @@ void JacanaDriverC::DevStartBatch() {
     if (hasEndorser_) SendEndorserSetup();
     SendDithers();
     SendTones();
+}
+
+// The scanner draws in the first sheet, which is read whatever happens meanwhile.
+void JacanaDriverC::StartFeeding() {
     const TagLong begin = GetTagLong("UseStartButton");
     const bool waits =
         begin == start_mode::StartKey || (begin == start_mode::Automatic && !Scan().IsFlatbed());
@@ -129,7 +133,6 @@ void JacanaDriverC::DetectWidth() {
     device_.ReadData(SheetSize, size);
     const LONG width = static_cast<LONG>(std::min<std::uint32_t>(size.MW, widest));
     batch_.detectedWidth = (width + step - 1) / step * step;
-    batch_.isMeasured = true;
 }
 
 // ---- Tables that the user has loaded

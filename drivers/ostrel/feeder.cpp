@@ -31,7 +31,11 @@ void OstrelFeederC::ClearScanner() {
 
 void OstrelFeederC::BeginJob(bool startsTransport) {
     jobHasEnded_ = false;
-    if (!startsTransport) return;
+    startsTransport_ = startsTransport;
+}
+
+void OstrelFeederC::StartTransport() {
+    if (!std::exchange(startsTransport_, false)) return;
     try {
         items_.StartTransport();
     } catch (int code) {
@@ -55,8 +59,11 @@ void OstrelFeederC::AwaitHeader(SDKCmdC& header, std::optional<TagLong> timeout,
                                 const std::function<bool()>& isWanted) {
     constexpr int pause = 50;          // milliseconds
     constexpr TagLong tolerance = 18;  // seconds
+    constexpr DWORD runsOut = 10'000;  // milliseconds, until the transport has
     const Deadline deadline(timeout ? static_cast<DWORD>((*timeout + tolerance) * 1000) : INFINITE);
+    std::optional<Deadline> stopped;
     if (Scan().IsSheetStart()) isDoubleFeed_ = false;
+    StartTransport();
     for (;;) {
         if (Scan().IsCancelled()) EndOfJob();
         const int code = CatchError([&] { device_.ReadData(ostrel::imageHeaders, header); });
@@ -69,12 +76,16 @@ void OstrelFeederC::AwaitHeader(SDKCmdC& header, std::optional<TagLong> timeout,
             isDoubleFeed_ = true;
             OnDoubleFeed();
         } else {
-            const bool isOver = deadline.Passed() || Scan().IsStopRequested();
+            const bool isOver = deadline.Passed() || (stopped && stopped->Passed());
             if (code == error::NoMoreImages || (code == error::NoPage && isOver)) EndOfJob();
             if (code != error::NoPage) {
                 if (!device_.HasDoneNothing()) CountLostSheet();
                 throw code;
             }
+        }
+        if (Scan().IsStopRequested() && !stopped) {
+            EndJob();  // sheets that are on their way still come
+            stopped.emplace(runsOut);
         }
         Scan().Pause(pause);
     }

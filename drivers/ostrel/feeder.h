@@ -69,6 +69,7 @@ class OstrelFeederC : public OstrelDriverC {
     void SetClock();                      // which the imprinter reads; switched off, the scanner forgets it
     void ClearScanner();                  // whatever became of the job before
     void BeginJob(bool startsTransport);  // the scanner is ready for it
+    void StartTransport();                // once a job that does so: the first sheet sets out
     void EndJob();                        // once a job. Sheets that are on their way still come
 
     void CountSheet(std::uint32_t number);    // as its header tells
@@ -85,5 +86,5 @@ class OstrelFeederC : public OstrelDriverC {
     std::uint32_t nextSheet_ = 0;  // as the scanner counts them: what it prints, or from 0 in each stack
 
   private:
-    bool jobHasEnded_ = true;
+    bool jobHasEnded_ = true, startsTransport_ = false;
 };

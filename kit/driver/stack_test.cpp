@@ -268,6 +268,37 @@ TEST_F(Stack, EndsWhenTheApplicationHasHadEnough) {
     }
 }
 
+// Sheets that are on their way still come, and no other is drawn in.
+TEST_F(Stack, LosesNoSheetWhenItIsStopped) {
+    constexpr std::size_t sheets = 9;
+    Start();
+    if (!sample.hasMakersLibrary) testclock::SetSpeed(1);
+    host->Set(tag::ScanType, Front);
+    for (const int breaths : {0, 1, 2, 4}) {
+        Refill("cheque*" + std::to_string(sheets));
+        scanner->Behave({.sheet = std::chrono::milliseconds(150)});
+        int left = breaths;
+        const std::function<int(Application&)> stop = [&](Application& application) {
+            if (left-- > 0)
+                application.whileWaiting = stop;
+            else
+                application.Set(tag::ScanAhead, LONG{0});
+            return 0;
+        };
+        host->ScanAhead(0);
+        host->whileWaiting = stop;
+        std::size_t pages = 0;
+        DeliveredPage page;
+        for (bool isThere = host->Scan(page); isThere;) {
+            ++pages;
+            isThere = (host->Get(tag::ScanAhead) || host->Get(tag::ScanAheadPages) > 0) && host->ScanNext(page);
+        }
+        scanner->Behave({});
+        EXPECT_EQ(pages, sheets - scanner->SheetsLeft()) << breaths << host->ErrorText(host->end);
+        EXPECT_GT(scanner->SheetsLeft(), 0u) << breaths;
+    }
+}
+
 // Who has opened it too late, or in vain, gets no sheet and disturbs nobody.
 TEST_F(Stack, IsForWhoHasTheScanner) {
     Start();

@@ -54,6 +54,7 @@ class FulmarDriverC final : public OstrelDriverC {
     void SetOverscan();
     void WaitForLamp();
     void ReadControlLines();
+    void StartFeeding();
 
     // scan.cpp
     Side CurrentSide() { return Scan().IsFrontSide() ? Front : Back; }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "drivers/ostrel/fulmar/driver.h"
+#include "kit/module/catch_error.h"
 
 // What applications hear of each page, as its settings were.
 static constexpr const char* madeWith[] = {"DetectPageSize",
@@ -21,7 +22,10 @@ static constexpr const char* madeWith[] = {"DetectPageSize",
 void FulmarDriverC::DevStartWindow() {
     if (!Scan().IsSheetStart()) return;
     isDoubleFeed_ = false;
-    if (sheets_++ > 0 && !DevPaperReady()) throw error::NoPage;
+    if (sheets_++ == 0)
+        StartFeeding();
+    else if (!DevPaperReady())
+        throw error::NoPage;
     ++sheetsOfBatch_;
     ReadSheet();
     CheckDoubleFeed();
@@ -43,21 +47,33 @@ void FulmarDriverC::ReadSheet() {
     for (Side side = Front; !isWhole(Front) || !isWhole(Back);) {
         if (Scan().IsCancelled() && !cancelled) cancelled.emplace(longest);
         if (cancelled && cancelled->Passed()) throw error::Cancelled;
-        if (!isWhole(side)) received[side] += ReadBlock(*pictures_[side], received[side]);
+        if (!isWhole(side)) received[side] = ReadBlock(*pictures_[side], received[side]);
         if (comeInTurn || isWhole(side)) side = side == Front ? Back : Front;
     }
     const TimeoutScope patient(device_, 30'000);
     device_.SendCmd(scsi::ReleaseUnitCDB());
 }
 
-// Whole lines, or what the scanner has of them.
+// Whole lines, or what the scanner has of them. Answers where the next ones begin. A side that ends before its window has the
+// lines that came: the scanner says so in a report that may tell of nothing else.
 std::size_t FulmarDriverC::ReadBlock(SDKMsgDataC& picture, std::size_t begin) {
     const std::size_t most = TakesLargePieces() ? 0x80000 : 0x10000, left = picture.Data().size() - begin;
     const std::size_t length = std::min(most / lineBytes_ * lineBytes_, left);
     const std::lock_guard alone(device_.CommandLock());  // until it is known how much has come
-    device_.SendCmdRead(engine::ReadCDB(engine::Read::Image, length), picture.Data().subspan(begin, length),
-                        picture.Owner());
-    return device_.ReceivedOf(length);
+    const int reports = device_.emptyReports;
+    const int code = CatchError([&] {
+        device_.SendCmdRead(engine::ReadCDB(engine::Read::Image, length),
+                            picture.Data().subspan(begin, length), picture.Owner());
+    });
+    if (code && code != error::ShortRead) throw code;
+    const std::size_t end = begin + device_.ReceivedOf(length);
+    const bool isOver = code || (end < begin + length && device_.emptyReports != reports);
+    if (!isOver) return end;
+    device_.emptyReports = 0;
+    const std::size_t lines = end / lineBytes_;
+    if (lines == 0) throw error::ScannerFault;
+    picture.Shorten(lines * lineBytes_);
+    return picture.Data().size();
 }
 
 // On USB the scanner has reported it with the sheet's last bytes, on SCSI it has to be asked.
@@ -87,7 +103,7 @@ void FulmarDriverC::SendWindowTags() {
     PutTag(tag::BitsPerSample, std::min<LONG>(bits_, 8));
     PutTag(tag::Compression, RawPicture::untouched);
     PutTag(tag::ImageWidth, width_);
-    PutTag(tag::ImageLength, lines_);
+    PutTag(tag::ImageLength, static_cast<LONG>(pictures_[CurrentSide()]->Data().size() / lineBytes_));
     raw.resolution = resolution_;
     if (!Scan().IsFlatbed()) {  // there a page lies in the corner, else in the middle of the way
         const KeyValue picture(GetTag(tag::Window), GetPictureOfPage(*this, window));

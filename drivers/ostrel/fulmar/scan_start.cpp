@@ -26,6 +26,10 @@ void FulmarDriverC::DevStartBatch() {
     SetOverscan();
     WaitForLamp();
     ReadControlLines();
+}
+
+// The scanner draws in the first sheet, which is read whatever happens meanwhile.
+void FulmarDriverC::StartFeeding() {
     {
         WarmUpNotice notice(5000, longestCommand);
         notice.Show(warmsUp);

@@ -70,6 +70,7 @@ void GodwitDriverC::PrintTestPage() {
     device_.SetWindow(window);
     AwaitLamps(patience, habits_.warmUps, [&] { device_.SendCmd(ScanCDB()); });
     BeginJob(true);
+    StartTransport();
     const int failure = CatchError([&] { DropPicture(); });
     EndJob();  // also when the sheet is jammed: the transport would run on
     if (failure) throw failure;
