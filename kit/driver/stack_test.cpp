@@ -544,6 +544,20 @@ TEST_F(Stack, WaitsThoughTheQuestionForPaperBringsNothing) {
     scanner->PlugIn();  // the question may not have come to that command
 }
 
+// Or the user hears that one is missing.
+TEST_F(Stack, HasAPageOfEachSideThatEndsEarly) {
+    Start();
+    Refill("letter*3");
+    const std::size_t sides = Fetch(ways[0]).size();
+    for (const std::size_t missing : {1000, 100'000}) {
+        scanner->Behave({.missing = missing});
+        Refill("letter*3");
+        const std::size_t pages = Fetch(ways[0]).size();
+        EXPECT_TRUE(pages == sides || host->end != error::NoPage) << missing;
+    }
+    scanner->Behave({});
+}
+
 TEST_F(Stack, EndsThoughASideNeverDoes) {
     Start();
     Refill(sheets);
