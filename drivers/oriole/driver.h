@@ -26,6 +26,7 @@ class OrioleDriverC final : public SDKDriverBaseC {
 
   private:
     bool Has(Source source, bool ScannerStatus::*unit);  // driver.cpp
+    bool SeesPaper();
     void FeedSheet();
     void StartPage();
     struct PaperSize {

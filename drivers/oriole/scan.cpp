@@ -38,6 +38,10 @@ bool OrioleDriverC::DevPaperReady() {
     return device_.GetStatus().HasPaper();
 }
 
+bool OrioleDriverC::SeesPaper() {
+    return LookForPaper([&] { return device_.GetStatus().HasPaper(); });
+}
+
 void OrioleDriverC::DevStartBatch() {
     device_.ResetConnection();
     isLoaded_ = isCancelled_ = false;
@@ -46,7 +50,7 @@ void OrioleDriverC::DevStartBatch() {
     if (source_ != Source::Glass) {
         const ScannerStatus status = device_.GetStatus();
         if (status.isCoverOpen) throw error::CoverOpen;
-        if (!status.HasPaper()) throw error::NoPage;
+        if (!status.HasPaper() && !SeesPaper()) throw error::NoPage;
     }
     // A sheet that was left inside, when the cable was pulled say, would be turned and come before the new ones.
     if (source_ == Source::Duplex && CatchError([&] { device_.EjectSheet(); }) != 0)
@@ -70,7 +74,7 @@ void OrioleDriverC::DevStartWindow() {
 }
 
 void OrioleDriverC::FeedSheet() {
-    if (Scan().IsFrontSide() && !device_.GetStatus().HasPaper()) throw error::NoPage;
+    if (Scan().IsFrontSide() && !SeesPaper()) throw error::NoPage;
     device_.LoadSheet();
     isLoaded_ = true;
     if (device_.GetStatus().isJammed) throw error::PaperJam;

@@ -12,6 +12,27 @@ DevHooks& ScanHooks::Hooks() {
     return Device().IsNoDevice() ? SimulatedPages() : *this;
 }
 
+bool ScanHooks::IsPaperReady() {
+    const auto ask = [&] {
+        try {
+            return Hooks().DevPaperReady();
+        } catch (int code) {
+            if (code != error::NoPage) throw;
+            return false;
+        }
+    };
+    return Device().IsNoDevice() ? ask() : LookForPaper(ask);
+}
+
+bool ScanHooks::LookForPaper(const std::function<bool()>& sensor) {
+    constexpr DWORD settles = 150;  // milliseconds
+    const DWORD begin = GetTickCount();
+    if (sensor()) return true;
+    if (GetTickCount() - begin >= settles) return false;
+    Sleep(settles);
+    return sensor();
+}
+
 DevHooks& ScanHooks::SimulatedPages() {
     if (!simulatedPages_) simulatedPages_ = MakeSimulatedPages();
     return *simulatedPages_;

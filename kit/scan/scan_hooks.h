@@ -12,6 +12,7 @@
 // error::ScanStopped this page is broken off and the scan goes on. Any other error ends the scan, and the user is told.
 #pragma once
 
+#include <functional>
 #include <initializer_list>
 #include <memory>
 #include <string>
@@ -89,6 +90,10 @@ class ScanHooks : public SettingOwner, public DevHooks {
 
     // Who feeds: the scanner, or with the connection "None" simulated pages.
     virtual DevHooks& Hooks();
+    virtual bool IsPaperReady();  // as they say
+    // While sheets are put in, and behind each, a sensor may say once more that there are none. So it is asked again, unless
+    // the answer has taken its time.
+    static bool LookForPaper(const std::function<bool()>& sensor);
     // A page that the kit draws begins, with this many dots and lines as it is fed. The driver may change that, put tags, or
     // throw what a scanner would report.
     virtual void OnDemoPage(int& /*width*/, int& /*lines*/) {}

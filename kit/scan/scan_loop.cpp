@@ -85,15 +85,6 @@ bool ScanLoop::TriesFlatbedAfter(int code) const {
     return code == error::NoPage && mayUseFlatbed_ && !stopRequested && !cancelRequested;
 }
 
-bool ScanLoop::PaperReady() {
-    try {
-        return device_->DevPaperReady();
-    } catch (int code) {
-        if (code != error::NoPage) throw;
-        return false;
-    }
-}
-
 void ScanLoop::ResolveScanType() {
     scanType_ = static_cast<int>(driver_.GetTagLong(tag::ScanType));
     const TagLong source = driver_.GetTagLong(tag::Feeder);
@@ -109,7 +100,7 @@ void ScanLoop::ResolveScanType() {
         } else if (source & feeder::code::TriesFeederFirst) {
             mayUseFlatbed_ = true;
             scanType_ = scan_type::Feeder;
-        } else if (PaperReady()) {
+        } else if (driver_.IsPaperReady()) {
             scanType_ = scan_type::Feeder;
         } else {
             UseFlatbed();

@@ -49,7 +49,6 @@ class ScanLoop {
 
     void BeginBatch();
     void ResolveScanType();
-    bool PaperReady();
     bool TriesFlatbedAfter(int code) const;
     void UseFlatbed();
     void StartDevice();

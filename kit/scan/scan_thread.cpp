@@ -201,12 +201,7 @@ bool ScanThread::HasPaper() {
     const DeviceClaim claim = ClaimPlace(driver_.Device());  // somebody else may be speaking to it
     const ScanCopy copy(driver_);
     const ScanThreadMark asScanThread(driver_);
-    try {
-        return driver_.Hooks().DevPaperReady();
-    } catch (int code) {
-        if (code != error::NoPage) throw;
-        return false;
-    }
+    return driver_.IsPaperReady();
 }
 
 // ---- For the driver's hooks
