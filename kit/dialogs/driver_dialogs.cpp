@@ -162,8 +162,13 @@ int RunAsOneChange(SDKDriverBaseC& driver, HWND parent, const std::function<INT_
     currentDriver = &driver;
     std::optional<SettingsChange> change;
     if (!(driver.State().dialogFlags & DialogKeepsChanges)) change.emplace(driver);
-    const int end = static_cast<int>(show());
-    const DWORD lastError = GetLastError();
+    int end = 0;
+    DWORD lastError = 0;
+    {
+        const auto others = driver.LetOthersIn();
+        end = static_cast<int>(show());
+        lastError = GetLastError();
+    }
     if (change) end == 0 ? change->Keep() : change->Undo();
     if (end != 0 && end != error::Cancelled) ShowDialogError(parent, lastError);
     return end;

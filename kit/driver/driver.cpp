@@ -1,6 +1,7 @@
 #include "kit/driver/driver.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 #include "kit/driver/page_reader.h"
@@ -33,48 +34,126 @@ bool PassesWhenClosing(UINT message) {
     }
 }
 
+// Texts are asked for by the scan's threads, too, and need nobody's turn.
+bool NeedsNoTurn(UINT message) {
+    return message != message::Close && PassesWhenClosing(message);
+}
+
+bool IsAboutPages(UINT message) {
+    switch (message) {
+        case message::Start:
+        case message::StartScan:
+        case message::NextPage:
+        case message::WaitPageData:
+        case message::ReadData:
+        case message::EndWindow:
+        case message::EndPage:
+        case message::EndDocument:
+        case message::Flush: return true;
+        default: return false;
+    }
+}
+
+// About the page at hand, if there is one.
+bool IsQuestion(UINT message) {
+    return (message >= message::GetLong && message <= message::GetAttributes) ||
+           (message >= message::GetDefaultLong && message <= message::GetDisplayCount) ||
+           (message >= message::GetChoiceCount && message <= message::GetChoiceKind);
+}
+
 }  // namespace
 
 ResultWord SDKDriverBaseC::Answer(UINT message, WPARAM param1, LPARAM param2) {
     const UINT number = LOWORD(message);
     const Use use(*this);
-    pages_->NoteMessage(GetTickCount());
+    return IsAboutPages(number) ? AnswerAboutPages(number, param1, param2)
+                                : AnswerInTurn(number, param1, param2);
+}
+
+ResultWord SDKDriverBaseC::AnswerInTurn(UINT message, WPARAM param1, LPARAM param2) {
+    std::optional<Turn::Hold> alone;
+    if (!NeedsNoTurn(message)) {
+        alone.emplace(turn_);
+        pages_->NoteMessage(GetTickCount());
+    }
     ResultWord result = 0;
     const int failure = CatchError([&] {
-        if (number == message::Start && block->state == RuntimeState::Idle) {
+        if (message == message::Start && block->state == RuntimeState::Idle) {
             LW1_SendMessage(block, message::Flush, 0, 0);
         }
-        if (block->state == RuntimeState::Closing && !PassesWhenClosing(number)) throw error::WrongState;
-        result = MessageProc(number, param1, param2);
+        if (block->state == RuntimeState::Closing && !PassesWhenClosing(message)) throw error::WrongState;
+        std::optional<PageReader::Side> side;
+        if (IsQuestion(message)) side.emplace(*pages_);
+        result = MessageProc(message, param1, param2);
     });
     return failure ? ToResult(failure) : result;
 }
 
+// Who has had enough of pages that another thread fetches leaves the rest to that one.
+ResultWord SDKDriverBaseC::AnswerAboutPages(UINT message, WPARAM param1, LPARAM param2) {
+    if (!pagesTurn_.TryTake()) {
+        if (message == message::Flush || message == message::Start) flushIsWanted_ = true;
+        if (message == message::Flush) return FlushIfWanted(), 0;
+        const Turn::Pause others(turn_);
+        pagesTurn_.Take();
+    }
+    const ResultWord result = AnswerInTurn(message, param1, param2);
+    pagesTurn_.Give();
+    FlushIfWanted();
+    return result;
+}
+
+// The wish may have come when nobody waited any more.
+void SDKDriverBaseC::FlushIfWanted() {
+    while (flushIsWanted_ && pagesTurn_.TryTake()) {
+        const Turn::Hold alone(turn_);
+        if (TakeWishToFlush()) CatchError([&] { pages_->Flush(); });
+        pagesTurn_.Give();
+    }
+}
+
 void SDKDriverBaseC::EndUse() {
-    if (--uses_ != 0) return;
-    ReleaseDevice();
-    if (const auto close = std::exchange(closeAfterUse_, nullptr)) close();  // this object is gone then
+    std::function<void()> close;
+    for (;; ReleaseDevice()) {
+        const std::lock_guard lock(useLock_);
+        if (uses_ == 1 && holdsDevice_) continue;
+        if (--uses_ != 0) return;
+        close = std::exchange(closeAfterUse_, nullptr);
+        break;
+    }
+    if (close) close();  // this object is gone then
 }
 
 void SDKDriverBaseC::CloseAfterUse(std::function<void()> close) {
-    closeAfterUse_ = std::move(close);
+    const Use use(*this);  // the others may end meanwhile
+    {
+        const std::lock_guard lock(useLock_);
+        closeAfterUse_ = std::move(close);
+    }
     SetCallback(nullptr, 0);
     CloseModelessDialog();
-    outputs_ = {};
+    {
+        const Turn::Hold alone(turn_);
+        outputs_ = {};
+    }
     constexpr int (*breakOff)() = [] { return error::Cancelled; };
     yield_ = reinterpret_cast<TagLong>(breakOff);
     CloseDialogIfEnding();
 }
 
 void SDKDriverBaseC::CloseDialogIfEnding() const {
-    if (!closeAfterUse_ || !dialogWindow) return;
+    {
+        const std::lock_guard lock(useLock_);
+        if (!closeAfterUse_) return;
+    }
+    if (!dialogWindow) return;
     const HWND front = GetLastActivePopup(dialogWindow);  // a library's own, for one
     if (front != dialogWindow) PostMessage(front, WM_CLOSE, 0, 0);
     PostMessage(dialogWindow, WM_CLOSE, 0, 0);
 }
 
 void SDKDriverBaseC::ReleaseDevice() {
-    if (!std::exchange(holdsDevice_, false)) return;
+    if (!holdsDevice_.exchange(false)) return;
     try {
         Device().ReleaseUse();
     } catch (int) {  // the scanner may have gone; the message has its answer
@@ -86,13 +165,15 @@ ResultWord SDKDriverBaseC::ToResult(int code) const {
 }
 
 ResultWord SDKDriverBaseC::Tell(UINT message, WPARAM param1, LPARAM param2) const {
-    const ModuleRecord& output = outputs_[output_];
+    const ModuleRecord output = outputs_[output_];
+    const auto others = LetOthersIn();
     return output.context && output.procedure ? output.Send(message, param1, param2) : 0;
 }
 
 // The application hears when its callback comes and goes; a negative answer to the first call turns it down.
 void SDKDriverBaseC::SetCallback(Callback callback, LPARAM user) {
     enum { Installed = 1, Removed = 2 };
+    const auto others = LetOthersIn();
     if (callback != callback_) {
         if (callback_) callback_(Removed, 0, callbackUser_);
         if (callback && callback(Installed, 0, user) < 0) callback = nullptr;
@@ -109,7 +190,13 @@ void SDKDriverBaseC::ForgetCallback() {
 int SDKDriverBaseC::Yield() const {
     using YieldProcedure = int (*)();
     const auto yield = reinterpret_cast<YieldProcedure>(yield_.load());
+    const auto others = LetOthersIn();
     return yield ? yield() : 0;
+}
+
+bool SDKDriverBaseC::IsPaperReady() {
+    const auto others = LetOthersIn();
+    return ScanHooks::IsPaperReady();
 }
 
 // ---- Settings

@@ -23,6 +23,7 @@
 #include <atomic>
 #include <functional>
 #include <memory>
+#include <mutex>
 #include <string>
 #include <vector>
 
@@ -31,6 +32,7 @@
 #include "kit/driver/help.h"
 #include "kit/driver/shared_settings.h"
 #include "kit/driver/sheet_counter.h"
+#include "kit/driver/turn.h"
 #include "kit/module/module.h"
 #include "kit/module/text.h"
 #include "kit/scan/scan_hooks.h"
@@ -101,6 +103,7 @@ class SDKDriverBaseC : public ScanHooks {
     int RunStoredImage(HANDLE page, SDKQueueC& output);
 
     int Yield() const override;
+    bool IsPaperReady() override;
 
     // ---- Paper and area, in the directions of the delivered page
 
@@ -193,14 +196,23 @@ class SDKDriverBaseC : public ScanHooks {
 
     // ---- The runtime's side
 
-    // The way in for all messages: a result word, whatever happens.
+    // The way in for all messages: a result word, whatever happens. One thread at a time works here; while it waits, others may
+    // ask and set what they like, but its pages stay its own. So it has two turns, the pages' first: nobody waits for that one
+    // with the other in hand. Behind both come the locks of devices and queues. The scan's own threads need neither.
     ResultWord Answer(UINT message, WPARAM param1, LPARAM param2);
+    // For as long as the answer lives: the scanner, the application or its user is awaited.
+    [[nodiscard]] Turn::Pause LetOthersIn() const { return Turn::Pause(turn_); }
+    // Another thread has had enough of the pages that this one waits for.
+    bool TakeWishToFlush() { return flushIsWanted_.exchange(false); }
 
-    // While one lives, the driver does: somebody works with it, further up in the same calls. Impatient users close
-    // it then all the same.
+    // While one lives, the driver does: somebody works with it, further up in the same calls or on another thread. Impatient
+    // users close it then all the same.
     class Use {
       public:
-        explicit Use(SDKDriverBaseC& driver) : driver_(driver) { ++driver_.uses_; }
+        explicit Use(SDKDriverBaseC& driver) : driver_(driver) {
+            const std::lock_guard lock(driver_.useLock_);
+            ++driver_.uses_;
+        }
         ~Use() { driver_.EndUse(); }
         Use(const Use&) = delete;
         Use& operator=(const Use&) = delete;
@@ -208,7 +220,10 @@ class SDKDriverBaseC : public ScanHooks {
       private:
         SDKDriverBaseC& driver_;
     };
-    bool IsInUse() const { return uses_ != 0; }
+    bool IsInUse() const {
+        const std::lock_guard lock(useLock_);
+        return uses_ != 0;
+    }
     // What runs ends soon, without a word to the application, and `close` follows.
     void CloseAfterUse(std::function<void()> close);
     void CloseDialogIfEnding() const;  // each dialog closes the one around it
@@ -226,6 +241,9 @@ class SDKDriverBaseC : public ScanHooks {
 
     void SetYieldProcedure(TagLong procedure) override { yield_ = procedure; }
 
+    ResultWord AnswerInTurn(UINT message, WPARAM param1, LPARAM param2);
+    ResultWord AnswerAboutPages(UINT message, WPARAM param1, LPARAM param2);
+    void FlushIfWanted();
     void EndUse();
     void ReleaseDevice();
     void SetCallback(Callback callback, LPARAM user);
@@ -255,8 +273,13 @@ class SDKDriverBaseC : public ScanHooks {
     bool otherIsChosen_ = false;  // its turn comes when the pages of this one have been fetched
     int startFailure_ = error::NoConfiguration;  // of the last start; 0: the scanner is there
     std::vector<DeviceClaim> claims_;
-    DeviceClaim startClaim_;    // while the scanner is made ready
-    bool holdsDevice_ = false;  // until the message that started the driver is answered
+    DeviceClaim startClaim_;                 // while the scanner is made ready
+    std::atomic<bool> holdsDevice_ = false;  // until the message that started the driver is answered
+
+    mutable Turn turn_;
+    Turn pagesTurn_;  // of the thread that fetches them, also while it waits
+    std::atomic<bool> flushIsWanted_ = false;
+    mutable std::mutex useLock_;  // the next two
     int uses_ = 0;
     std::function<void()> closeAfterUse_;
 

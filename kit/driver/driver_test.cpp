@@ -529,7 +529,7 @@ TEST_F(Driver, StopsTheScannerWhenAPageIsAbandoned) {
     EXPECT_EQ(driver.Send(message::ReadData, sizeof(buffer), buffer), 100);
     EXPECT_GE(driver.Send(message::Flush), 0);
     EXPECT_GT(scanner->SheetsLeft(), 40u);
-    EXPECT_EQ(ErrorNumber(driver.Send(message::ReadData, sizeof(buffer), buffer)), error::General);
+    EXPECT_EQ(ErrorNumber(driver.Send(message::ReadData, sizeof(buffer), buffer)), error::Cancelled);
     ASSERT_EQ(NextPage(), PageWaiting);
     EXPECT_FALSE(ReadPage().data.empty());
 }

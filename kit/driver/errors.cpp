@@ -55,9 +55,14 @@ int SDKShowError(const SDKDriverBaseC* driver, ResultWord code) {
     if (driver) code = driver->ToResult(code);  // its own text counts
     const SDKContextGuardC context;
     const std::string text = SDKFormatErrorText(driver, code);
-    if (!text.empty()) {
-        MessageBox(driver ? driver->dialogWindow : 0, text.c_str(), Localised("Vantrel Error").c_str(),
-                   MB_ICONINFORMATION);
+    const auto show = [&](HWND owner) {
+        MessageBox(owner, text.c_str(), Localised("Vantrel Error").c_str(), MB_ICONINFORMATION);
+    };
+    if (!text.empty() && driver) {
+        const auto others = driver->LetOthersIn();
+        show(driver->dialogWindow);
+    } else if (!text.empty()) {
+        show(0);
     }
     return ErrorNumber(code);
 }

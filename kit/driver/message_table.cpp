@@ -67,13 +67,14 @@ struct DriverMessages {
         }
     }
 
-    // Those that take the pages want to know too, except of what concerns the driver alone.
+    // Those that take the pages want to know too, except of what concerns the driver alone, or the next scan: the page at hand
+    // has told them what it is like.
     static ResultWord Set(const Call& call) {
-        if (SDKTagBaseC* tag = call.driver.FindTag(call.TagId()); tag && !tag->IsReport()) {
-            StoreOnBothSides(call, *tag, [&] { StoreValue(call, *tag); });
-        }
+        SDKTagBaseC* const tag = call.driver.FindTag(call.TagId());
+        if (call.TagId() == tag::Window) call.driver.pages_->ForgetSide();
+        if (tag && !tag->IsReport()) StoreOnBothSides(call, *tag, [&] { StoreValue(call, *tag); });
         const bool ownMatter = call.TagId() >= 1792 && call.TagId() <= 1898;
-        return ownMatter ? 0 : PassOn(call);
+        return ownMatter || (tag && call.driver.pages_->HasPage()) ? 0 : PassOn(call);
     }
 
     static ResultWord GetLong(const Call& call) {

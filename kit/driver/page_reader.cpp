@@ -15,18 +15,23 @@ constexpr int counterTags[] = {1770, 1771, 1772};
 
 // ---- Waiting
 
-// The next message. The yield procedure may have ended the scan when it comes back, and begun another one: that one's
-// messages are for others.
+// The next message. The application may have ended the scan when it comes back, and begun another one: that one's messages are
+// for others.
 SDKMsgPtr PageReader::Wait() {
     constexpr int breath = 100;  // milliseconds
     const int scan = endedScans_;
     for (;;) {
         const int answer = driver_.Yield();
-        if (scan != endedScans_) throw error::Cancelled;
+        if (scan != endedScans_ || state_ == State::Idle) throw error::Cancelled;
+        if (driver_.TakeWishToFlush()) {
+            Flush();
+            throw error::Cancelled;
+        }
         if (answer < 0) {
             if (!HasPage()) Flush();
             throw answer;
         }
+        const auto others = driver_.LetOthersIn();
         if (SDKMsgPtr message = driver_.Scan().Get(breath)) return message;
     }
 }
@@ -37,6 +42,24 @@ SDKMsgPtr PageReader::Next() {
         SDKMsgPtr message = Wait();
         if (!Apply(*message)) return message;
     }
+}
+
+// ... of those that take the pages.
+ResultWord PageReader::Tell(UINT message, WPARAM param1, LPARAM param2) {
+    const int scan = endedScans_;
+    const ResultWord answer = driver_.Tell(message, param1, param2);
+    if (scan != endedScans_) throw error::Cancelled;
+    return answer;
+}
+
+PageReader::Side::Side(const PageReader& pages) {
+    SDKTagBaseC* const window = pages.side_ ? pages.driver_.FindTag(tag::Window) : nullptr;
+    if (window && window->GetLong() != *pages.side_) window_.emplace(*window, *pages.side_);
+}
+
+void PageReader::ResetWindow() {
+    ForgetSide();
+    driver_.ResetWindow();
 }
 
 // ---- Asking for a page
@@ -53,7 +76,11 @@ void PageReader::StartScan(Ask ask) {
 }
 
 void PageReader::BeginScan(Search& search) {
-    claim_.Hold(driver_.Device().Place());
+    {
+        const auto others = driver_.LetOthersIn();
+        claim_.Hold(driver_.Device().Place());
+    }
+    isBrokenOff_ = false;
     try {
         StartThread(search.ask);
     } catch (...) {
@@ -199,7 +226,7 @@ bool PageReader::HasMore(bool hasSome) {
         switch (message->GetType()) {
             case SDK_MSG_WINDOW_DONE: EndPage(); return false;
             case SDK_MSG_BARDATAREADY:
-                if (const ResultWord answer = driver_.Tell(message::BarDataReady, 0, 0)) throw answer;
+                if (const ResultWord answer = Tell(message::BarDataReady, 0, 0)) throw answer;
                 break;
             case SDK_MSG_DATA:
             case SDK_MSG_ERROR:
@@ -213,13 +240,15 @@ bool PageReader::HasMore(bool hasSome) {
 }
 
 void PageReader::WaitPageData() {
+    if (isBrokenOff_) throw error::Cancelled;
     if (state_ != State::PageOpen) throw error::General;
     if (!HasMore()) return;  // a page without data
-    if (current_->GetType() == SDK_MSG_ERROR) driver_.ResetWindow();
+    if (current_->GetType() == SDK_MSG_ERROR) ResetWindow();
     state_ = State::DataPending;
 }
 
 ResultWord PageReader::ReadData(std::span<BYTE> buffer) {
+    if (isBrokenOff_) throw error::Cancelled;
     if (state_ == State::PageOpen) WaitPageData();
     if (state_ == State::Scanning) FailReading(error::EndOfData);
     if (state_ != State::DataPending) FailReading(error::General);
@@ -259,6 +288,7 @@ void PageReader::FailReading(int code) {
 void PageReader::EndPage() {
     driver_.Scan().ReleaseWindow();
     state_ = State::Scanning;
+    ReleaseUnlessFed();  // nobody may ask what comes behind the glass
 }
 
 void PageReader::EndScan() {
@@ -266,14 +296,14 @@ void PageReader::EndScan() {
     state_ = State::Idle;
     ReleaseUnlessFed();
     ++endedScans_;
-    driver_.ResetWindow();
+    ResetWindow();
 }
 
 // A page that is broken off leaves the scan running; other errors end it.
 void PageReader::LeavePage(int code) {
     if (code == error::ScanStopped) {
         EndPage();
-        return driver_.ResetWindow();
+        return ResetWindow();
     }
     EndScan();
     if (code == error::NoPage) EndStack();
@@ -297,16 +327,19 @@ void PageReader::FinishDocument() {
     if (state_ == State::Idle) return;
     SDKMsgPtr message = Next();
     switch (message->GetType()) {
-        case SDK_MSG_NEXTPAGE: state_ = State::Scanning; return driver_.ResetWindow();
+        case SDK_MSG_NEXTPAGE: state_ = State::Scanning; return ResetWindow();
         case SDK_MSG_SCAN_DONE: return EndScan();
         case SDK_MSG_ERROR: LeavePage(To<SDKMsgErrorC>(*message).code); throw To<SDKMsgErrorC>(*message).code;
         default: FailUnexpected(std::move(message));
     }
 }
 
+// Who begins anew asks anew.
 void PageReader::Flush() {
+    isBrokenOff_ = isBrokenOff_ || HasPages();
     StopScan();
     EndStack();
+    ForgetNoPage();
 }
 
 void PageReader::ClaimScanner() {
@@ -329,8 +362,12 @@ void PageReader::StopScan() {
     if (state_ == State::Idle) return;
     ScanThread& scan = driver_.Scan();
     scan.Cancel();
-    SDKMsgPtr message = current_ ? std::move(current_) : scan.Get();
-    for (; !EndsScan(*message); message = scan.Get()) {
+    const auto next = [&] {
+        const auto others = driver_.LetOthersIn();
+        return scan.Get();
+    };
+    SDKMsgPtr message = current_ ? std::move(current_) : next();
+    for (; !EndsScan(*message); message = next()) {
         if (const auto* tag = As<SDKMsgTagLongC>(*message)) CountUnread(*tag);
         lostPages_ += message->GetType() == SDK_MSG_WINDOW_DONE;
         if (EndsPage(*message)) scan.ReleaseWindow();
@@ -367,12 +404,17 @@ void StoreReported(SDKDriverBaseC& driver, int id, Store store) {
 ResultWord PageReader::Apply(const SDKMsgTagLongC& message) {
     if (message.tag == tag::ColorMap) return SendColorMap();
     Count(message);
-    const ResultWord answer = driver_.Tell(message::SetLong, message.tag, message.value);
+    const ResultWord answer = Tell(message::SetLong, message.tag, message.value);
     Store(message);
     return answer;
 }
 
 void PageReader::Store(const SDKMsgTagLongC& message) {
+    if (message.tag == tag::Window) {
+        side_ = message.value;
+        return;
+    }
+    const Side side(*this);
     StoreReported(driver_, message.tag, [&](SDKTagBaseC& tag) { tag.SetLong(0, message.value); });
 }
 
@@ -389,20 +431,23 @@ void PageReader::CountUnread(const SDKMsgTagLongC& message) {
 
 ResultWord PageReader::Apply(const SDKMsgTagRatC& message) {
     const ResultWord answer =
-        driver_.Tell(message::SetRational, message.tag, reinterpret_cast<LPARAM>(&message.value));
+        Tell(message::SetRational, message.tag, reinterpret_cast<LPARAM>(&message.value));
+    const Side side(*this);
     StoreReported(driver_, message.tag, [&](SDKTagBaseC& tag) { tag.SetRat(0, message.value); });
     return answer;
 }
 
 ResultWord PageReader::Apply(const SDKMsgTagAsciiC& message) {
     const ResultWord answer =
-        driver_.Tell(message::SetText, message.tag, reinterpret_cast<LPARAM>(message.text.c_str()));
+        Tell(message::SetText, message.tag, reinterpret_cast<LPARAM>(message.text.c_str()));
+    const Side side(*this);
     StoreReported(driver_, message.tag, [&](SDKTagBaseC& tag) { tag.SetAscii(message.text); });
     return answer;
 }
 
 // Three runs of 16-bit levels: red, green, blue.
 ResultWord PageReader::SendColorMap() {
+    const Side side(*this);
     const int depth = static_cast<int>(driver_.GetTagLong(tag::BitsPerSample));
     const int levels = PaletteLevels(depth, static_cast<int>(driver_.GetTagLong(tag::ScanBitsPerPixel)));
     const int size = PaletteSize(depth);
@@ -411,8 +456,7 @@ ResultWord PageReader::SendColorMap() {
         for (int entry = 0; entry < size; ++entry) map.push_back(PaletteValue(levels, entry, colour));
     }
     const int count = static_cast<int>(map.size());
-    const ResultWord answer = driver_.Tell(message::SetCount, tag::ColorMap, count);
+    const ResultWord answer = Tell(message::SetCount, tag::ColorMap, count);
     if (answer < 0) return answer;
-    return driver_.Tell(message::SetWords, TagParameter(tag::ColorMap, count),
-                        reinterpret_cast<LPARAM>(map.data()));
+    return Tell(message::SetWords, TagParameter(tag::ColorMap, count), reinterpret_cast<LPARAM>(map.data()));
 }

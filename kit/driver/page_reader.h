@@ -12,19 +12,21 @@
 //
 // Each of these calls may wait for the scanner, and the application's yield procedure may end each wait: by a negative
 // answer, or by stopping the scan itself. Between two pages the scan ends with the wait. In the middle of a page the
-// application may read on, or leave the page, which ends the scan, too.
+// application may read on, or leave the page, which ends the scan, too. Whoever stops it, on whatever thread and between
+// whichever of these calls: the page ends with error::Cancelled.
 //
 // A stack of sheets may be one scan that reads ahead, or one for each sheet. It ends when there is no page any more, or when
 // the application has had enough.
 #pragma once
 
 #include <array>
+#include <optional>
 #include <span>
 #include <utility>
 
 #include "kit/device/stack_claim.h"
 #include "kit/scan/messages.h"
-#include "kit/settings/choice.h"
+#include "kit/settings/setting.h"
 #include "runtime/protocol.h"
 
 class SDKDriverBaseC;
@@ -47,6 +49,18 @@ class PageReader {
     void ClaimScanner();    // until the next Flush
     // Or may have: a scan isn't over for the application.
     bool HasPages() const { return state_ != State::Idle; }
+    bool HasPage() const { return state_ == State::PageOpen || state_ == State::DataPending; }
+
+    // While one lives, this thread's questions and reports are about the side of the page at hand, whichever one the application
+    // has selected for its settings.
+    class Side {
+      public:
+        explicit Side(const PageReader& pages);
+
+      private:
+        std::optional<KeyValue> window_;
+    };
+    void ForgetSide() { side_.reset(); }
     // How many pages of this scan got lost when it was stopped. Counts anew from here.
     int TakeLostPages() { return std::exchange(lostPages_, 0); }
 
@@ -66,7 +80,6 @@ class PageReader {
         bool leftOut = false;   // a page that nobody wants
     };
 
-    bool HasPage() const { return state_ == State::PageOpen || state_ == State::DataPending; }
     void BeginScan(Search& search);
     void StartThread(Ask ask);
     bool SearchOn(Search& search);
@@ -79,6 +92,8 @@ class PageReader {
 
     SDKMsgPtr Wait();
     SDKMsgPtr Next();
+    ResultWord Tell(UINT message, WPARAM param1, LPARAM param2);
+    void ResetWindow();
     bool HasMore(bool hasSome = false);
     std::size_t CopyData(std::span<BYTE> buffer);
     void EndPage();
@@ -104,7 +119,9 @@ class PageReader {
     SDKDriverBaseC& driver_;
     State state_ = State::Idle;
     bool hasStack_ = false;
-    bool hasSheet_ = false;  // of the feeder's
+    bool hasSheet_ = false;        // of the feeder's
+    bool isBrokenOff_ = false;     // the last scan, by a Flush
+    std::optional<TagLong> side_;  // of the page at hand, as "Window" has it
     StackClaim claim_;
     SDKMsgPtr current_;     // data or an error, being handed out
     std::size_t used_ = 0;  // bytes of it

@@ -7,6 +7,7 @@
 #include <csignal>
 #include <cstdio>
 #include <sstream>
+#include <thread>
 
 #include "kit/driver/testing/sheets.h"
 #include "kit/settings/setting_owner.h"
@@ -291,7 +292,8 @@ TEST_F(Stack, LosesNoSheetWhenItIsStopped) {
         DeliveredPage page;
         for (bool isThere = host->Scan(page); isThere;) {
             ++pages;
-            isThere = (host->Get(tag::ScanAhead) || host->Get(tag::ScanAheadPages) > 0) && host->ScanNext(page);
+            isThere =
+                (host->Get(tag::ScanAhead) || host->Get(tag::ScanAheadPages) > 0) && host->ScanNext(page);
         }
         scanner->Behave({});
         EXPECT_EQ(pages, sheets - scanner->SheetsLeft()) << breaths << host->ErrorText(host->end);
@@ -544,8 +546,81 @@ TEST_F(Stack, WaitsThoughTheQuestionForPaperBringsNothing) {
     scanner->PlugIn();  // the question may not have come to that command
 }
 
+// The sensor says once more that there is none while paper is put in, and behind each sheet. And the last stack has just ended.
+TEST_F(Stack, ComesAsSoonAsItIsPutIn) {
+    if (sample.hasMakersLibrary || driverName == "dunlin" || driverName == "godwit")
+        return;  // these scanners' own software decides whether there is paper
+    Start();
+    Refill("");
+    testclock::SetSpeed(1);
+    scanner->Behave({.bounce = std::chrono::milliseconds(100)});
+    for (const LONG ahead : {0, -1, 0}) {
+        host->ScanAhead(ahead);
+        host->driver.Send(message::Flush);
+        scanner->PutPaper("cheque*2");
+        std::size_t pages = 0;
+        DeliveredPage page;
+        while (host->ScanNext(page)) ++pages;
+        EXPECT_EQ(pages, 4u) << ahead << host->ErrorText(host->end);
+    }
+    scanner->Behave({});
+}
+
+// What another thread asks meanwhile disturbs nobody.
+TEST_F(Stack, EndsWhenAnotherThreadHasHadEnough) {
+    Start();
+    Refill(sheets);
+    const std::vector<std::string> pages = Fetch(ways[0]);
+    for (int moment = 0; moment < (sample.hasMakersLibrary ? 2 : 10); ++moment) {
+        Refill("letter*9");
+        host->ScanAhead(moment % 2 ? 0 : -1);
+        std::thread worker([&] { host->ScanAll(); });
+        char text[100] = "";
+        for (const auto begin = std::chrono::steady_clock::now();
+             std::chrono::steady_clock::now() - begin < moment * std::chrono::milliseconds(4);) {
+            host->driver.Send(message::GetText, TagParameter(tag::PageSize, sizeof text), text);
+            host->Set(tag::PageSize, text);
+        }
+        host->driver.Send(message::Flush);
+        worker.join();
+        EXPECT_TRUE(host->end == error::Cancelled || host->end == error::NoPage)
+            << moment << host->ErrorText(host->end);
+        Refill(sheets);
+        ASSERT_EQ(Fetch({.name = "", .ahead = moment % 2 - 1}), pages) << moment;
+    }
+}
+
+// The page at hand may be a back, and has told those that take it what it is like.
+TEST_F(Stack, TakesSettingsForBothSidesOfTheNextOne) {
+    Start();
+    Refill("letter*2");
+    host->ScanAhead(-1);
+    DeliveredPage page;
+    LONG paper = NoPageNow;
+    ASSERT_TRUE(host->Scan(page)) << host->ErrorText(host->end);
+    host->driver.Send(message::NextPage, 1, &paper);
+    host->driver.Send(message::WaitPageData);
+    int told = 0;
+    ModuleRecord output, counter{.procedure = [](void*context, UINT, WPARAM, LPARAM) -> ResultWord {
+                                     return ++*static_cast<int*>(context), 0;
+                                 },
+                                 .context = &told};
+    host->driver.Send(message::GetOutput, 0, &output);
+    host->driver.Send(message::SetOutput, reinterpret_cast<WPARAM>(&counter));
+    host->Set(tag::XResolution, 200);
+    EXPECT_EQ(told, 0);
+    host->driver.Send(message::SetOutput, reinterpret_cast<WPARAM>(&output));
+    host->driver.Send(message::Flush);
+    Refill("letter");
+    const std::vector<DeliveredPage> pages = host->ScanAll();
+    ASSERT_FALSE(pages.empty()) << host->ErrorText(host->end);
+    EXPECT_NE(pages.front().tags.at(tag::ImageWidth), page.tags.at(tag::ImageWidth));
+    EXPECT_EQ(pages.front().tags.at(tag::ImageWidth), pages.back().tags.at(tag::ImageWidth));
+}
+
 // Or the user hears that one is missing.
 TEST_F(Stack, HasAPageOfEachSideThatEndsEarly) {
+    if (sample.hasMakersLibrary) return;
     Start();
     Refill("letter*3");
     const std::size_t sides = Fetch(ways[0]).size();

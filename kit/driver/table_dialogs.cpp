@@ -16,11 +16,19 @@ std::string AskForTableFile(HWND owner, const char* kind, const char* pattern) {
 }
 
 int SDKDriverBaseC::LoadGammaFile(SDKTagBaseC* data, SDKTagBaseC* length, HWND owner) {
-    if (data) ReadGammaFile(AskForTableFile(owner, "Gamma Table (*.QXG)", "*.qxg"), *data, length);
+    const auto ask = [&] {
+        const auto others = LetOthersIn();
+        return AskForTableFile(owner, "Gamma Table (*.QXG)", "*.qxg");
+    };
+    if (data) ReadGammaFile(ask(), *data, length);
     return 0;
 }
 
 int SDKDriverBaseC::LoadDitherFile(SDKTagBaseC* data, SDKTagBaseC* length, SDKTagBaseC* width, HWND owner) {
-    if (data) ReadDitherFile(AskForTableFile(owner, "Dither Pattern (*.QXH)", "*.qxh"), *data, length, width);
+    const auto ask = [&] {
+        const auto others = LetOthersIn();
+        return AskForTableFile(owner, "Dither Pattern (*.QXH)", "*.qxh");
+    };
+    if (data) ReadDitherFile(ask(), *data, length, width);
     return 0;
 }

@@ -60,10 +60,10 @@ class Collector {
 
 // A batch feeds sheets while earlier ones are still being written, and begins without what an older one has
 // left. A single page pulls in no sheet that nobody has asked for; its back may be the next one, unless another source has been
-// chosen since.
+// chosen since, or there was none.
 void CScanSession::BeginScan(bool isSinglePage) {
     const auto lastType = std::exchange(scanType_, GetTag(tag::ScanType));
-    if (!isSinglePage || lastType != scanType_) {
+    if (!isSinglePage || !hasStack_ || lastType != scanType_) {
         hasStack_ = false;
         Abandon();
     }
