@@ -148,7 +148,7 @@ class BlackLimits {
                     const GreyPage part{page.Row(y * block) + x * block,
                                         std::min(block, page.width - x * block),
                                         std::min(block, page.lines - y * block), page.rowBytes};
-                    constexpr int lightPaper = 32;
+                    constexpr int lightPaper = 56;
                     limits_[at] = FindMean(part);
                     if (limits_[at] >= lightPaper) grounds[at] = FindGround(part);
                 }
@@ -200,17 +200,24 @@ class BlackLimits {
 
     // Grounds with light writing, and as much of the same tone around them.
     void FillWritten(const std::vector<Ground>& grounds) {
+        const auto forAround = [&](int block, int distance, auto use) {
+            const int row = block / columns_, column = block % columns_;
+            for (int y = std::max(row - distance, 0); y < std::min(row + distance + 1, rows_); ++y)
+                for (int x = std::max(column - distance, 0); x < std::min(column + distance + 1, columns_);
+                     ++x)
+                    use(static_cast<std::size_t>(y * columns_ + x));
+        };
         for (int i = 0; i < rows_ * columns_; ++i) {
             const Ground& written = grounds[static_cast<std::size_t>(i)];
             if (written.limit == 0) continue;
-            const int row = i / columns_, column = i % columns_;
-            for (int y = std::max(row - reach, 0); y < std::min(row + reach + 1, rows_); ++y) {
-                for (int x = std::max(column - reach, 0); x < std::min(column + reach + 1, columns_); ++x) {
-                    const auto at = static_cast<std::size_t>(y * columns_ + x);
-                    if (written.Has(grounds[at].ink))
-                        limits_[at] = std::min(limits_[at], static_cast<std::uint8_t>(written.limit));
-                }
-            }
+            int alike = 0;  // one alone may be a picture
+            forAround(i, 1,
+                      [&](std::size_t at) { alike += grounds[at].limit && written.Has(grounds[at].ink); });
+            if (alike < 2) continue;
+            forAround(i, reach, [&](std::size_t at) {
+                if (written.Has(grounds[at].ink))
+                    limits_[at] = std::min(limits_[at], static_cast<std::uint8_t>(written.limit));
+            });
         }
     }
 
