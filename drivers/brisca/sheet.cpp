@@ -104,9 +104,7 @@ std::size_t SheetReader::Fill(BriscaDeviceC& device, std::span<std::uint8_t> roo
             if (code != error::EndOfData) throw;
             hasEnded_ = true;
         }
-        const std::size_t received = device.ReceivedOf(rest.size());
-        if (received == 0 && !hasEnded_) throw error::ScannerFault;
-        come += received;
+        come += device.ReceivedOf(rest.size());
     }
     return come;
 }

@@ -36,7 +36,7 @@ std::string ClaimName(const ScannerAddress& address) {
 
 bool JacanaDriverC::CheckModel() {
     try {
-        device_.SendCmd(TestUnitReadyCDB());
+        device_.AwaitReady();
     } catch (int code) {
         if (code != error::PoweredOn) throw;
     }

@@ -44,7 +44,7 @@ void JacanaDriverC::StartFeeding() {
 // It may have been switched off since the last batch, and says so first.
 void JacanaDriverC::WakeUp() {
     try {
-        device_.SendCmd(TestUnitReadyCDB());
+        device_.AwaitReady();
     } catch (int code) {
         if (code != error::PoweredOn) throw;
         isReserved_ = false;

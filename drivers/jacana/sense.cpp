@@ -8,6 +8,7 @@ int JacanaDeviceC::OnSense(const scsi::SenseData& sense) {
     using sense::any;
     static const auto rows = OwnRowsFirst<JacanaDeviceC>({
         {1, any, any, 0},  // it has corrected something by itself
+        {2, 0x04, 0x01, error::NotReady},
         {2, 0x3A, any, error::NoPage},
         {2, any, any, error::NotReadyAlone},
         {5, 0x1A, any, -4728},

@@ -17,7 +17,7 @@ void OstrelFeederC::WaitUntilReady() {
     constexpr int patience = 30'000, longestAnswer = 5000;  // milliseconds
     const TimeoutScope brief(device_, longestAnswer);
     const auto ask = [&] {
-        device_.SendCmd(ostrel::TestUnitReadyCDB());
+        device_.AwaitReady();
         ostrel::ItemLength number;
         items_.Read("SN", number);
     };

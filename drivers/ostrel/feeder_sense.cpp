@@ -5,6 +5,7 @@ std::span<const SenseRow<OstrelDeviceC>> FeederSense() {
     using sense::any;
     static constexpr SenseRow<OstrelDeviceC> rows[] = {
         {0, any, any, 0},
+        {2, 0x04, 0x01, error::NotReady},
         {2, 0x80, 0x00, error::NoMoreImages},
         {3, 0x3A, 0x00, error::NoPage},
         {4, 0x3B, 0x05, error::PaperJam},

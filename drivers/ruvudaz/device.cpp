@@ -25,7 +25,7 @@ int FirmwareLevel(std::string_view revision) {
 void RuvudazDeviceC::WaitUntilReady() {
     try {
         AskUntilReady({.news = {error::NotReady, error::UnitAttention}, .attempts = 3},
-                      [&] { SendCmd(TestUnitReadyCDB()); });
+                      [&] { AwaitReady(); });
     } catch (int code) {
         if (code != error::NotReady) throw;  // the lamp may still be cold
     }

@@ -48,7 +48,7 @@ static void NoticingLostConnections(Work work) {
 }
 
 void WendrelDeviceC::WaitUntilReady() {
-    const auto ask = [&] { SendCmd(TestUnitReadyCDB()); };
+    const auto ask = [&] { AwaitReady(); };
     CatchError(ask);  // it may only tell what happened since the last time
     NoticingLostConnections([&] {
         AskUntilReady({.sleeps = {error::ScannerNotReady},

@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <functional>
 #include <initializer_list>
 #include <mutex>
 #include <span>
@@ -76,6 +77,9 @@ class SDKDevC {
 
     // Every command passes here when it has ended; `status` is null when it never began. Throws what went wrong.
     virtual int CheckStatus(int code, const CommandStatus* status);
+
+    // What its driver does between two questions to a scanner that isn't ready. What it throws ends the wait.
+    std::function<void()> pause = [] { Sleep(500); };
 
     // The scanner hasn't done what the last command wanted: it was busy, or had something else to say.
     virtual bool HasDoneNothing() const { return false; }

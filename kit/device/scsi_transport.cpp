@@ -12,6 +12,7 @@
 #include "platform/system/optional_library.h"
 #include "platform/system/sync.h"
 #include "platform/system/text.h"
+#include "platform/system/time.h"
 #include "platform/system/version.h"
 #include "platform/window/dialog.h"
 #include "platform/window/wait_cursor.h"
@@ -257,7 +258,25 @@ void SDKScsiC::ClearUnread(std::span<std::uint8_t> data, std::size_t missing) {
     if (data.size() > largestBlock) std::ranges::fill(data.last(missing), 0);
 }
 
+// Who has waited in vain hears the next time at once what is the matter.
+void SDKScsiC::AwaitReady() {
+    constexpr int longest = 60'000, soon = 10'000;  // milliseconds
+    constexpr int notReady = 2, becomesReady = 0x0401;
+    const bool isGivenUp = givenUp_ != 0 && GetTickCount() - givenUp_ < soon;
+    for (const Deadline deadline(isGivenUp ? 0 : longest);; pause()) {
+        try {
+            return SendCmd(scsi::TestUnitReadyCDB());
+        } catch (int) {
+            const bool warmsUp =
+                (sense_[2] & 0x0F) == notReady && (sense_[12] << 8 | sense_[13]) == becomesReady;
+            if (warmsUp && deadline.Passed()) givenUp_ = GetTickCount();
+            if (!warmsUp || deadline.Passed()) throw;
+        }
+    }
+}
+
 void SDKScsiC::SendCmd(const SDKCmdC& command) {
+    silentSince_ = 0;
     OnCommand(command);
     Execute(command.Span(), {}, Direction::None);
 }
@@ -274,6 +293,22 @@ void SDKScsiC::SendCmdRead(const SDKCmdC& command, std::span<std::uint8_t> buffe
     Execute(command.Span(), buffer, Direction::In, owner);
     for (int again = 0; again < 2 && IsHalfInquiry(command, buffer); ++again)
         Execute(command.Span(), buffer, Direction::In, owner);
+    constexpr int read = 0x28, picture = 0;
+    if (command.Span()[0] == read && command.Span()[2] == picture)
+        CheckSilence(!buffer.empty() && ReceivedOf(buffer.size()) == 0);
+}
+
+// It may have nothing more for a moment, and calls that good.
+void SDKScsiC::CheckSilence(bool isSilent) {
+    constexpr DWORD moment = 10;
+    const DWORD since = std::exchange(silentSince_, 0);
+    if (!isSilent) return;
+    if (since != 0 && GetTickCount() - since > static_cast<DWORD>(timeout_)) {
+        Judge(error::TimedOut, nullptr);
+        return;
+    }
+    silentSince_ = since != 0 ? since : GetTickCount();
+    Sleep(moment);
 }
 
 // The scanner's description of itself says how long it is. Who took half of one would miss abilities.
@@ -291,6 +326,7 @@ void SDKScsiC::SendCmdWriteBlock(const SDKCmdC& command, const SDKCmdC& data, st
 }
 
 void SDKScsiC::SendCmdWrite(const SDKCmdC& command, std::span<const std::uint8_t> data) {
+    silentSince_ = 0;
     OnCommand(command);
     Execute(command.Span(), {const_cast<std::uint8_t*>(data.data()), data.size()},
             Direction::Out);  // only read
@@ -331,9 +367,14 @@ void SDKScsiC::Execute(std::span<const std::uint8_t> command, std::span<std::uin
     }
     TellTimeout();
     const auto passing = data.first(std::min(data.size(), maxTransfer_));
-    FillRequest(command, passing, direction, std::move(owner));
-    const bool hasEnded = Run();
-    request_->owner.reset();
+    bool hasEnded = false;
+    BehindNews([&]() -> std::span<const std::uint8_t> {
+        FillRequest(command, passing, direction, owner);
+        hasEnded = Run();
+        request_->owner.reset();
+        if (!hasEnded) return {};
+        return request_->command.sense;
+    });
     if (!hasEnded) {
         Judge(error::TimedOut, nullptr);
         return;

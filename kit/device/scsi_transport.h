@@ -58,8 +58,13 @@ class SDKScsiC : public SDKDevC {
     void SendData(int type, std::span<const std::uint8_t> data, int qualifier = 0);
     void Inquire(SDKCmdC& data, int vendorPage = 0);
     void SetWindow(const SDKCmdC& data);
+    // TEST UNIT READY. While the scanner says that it is warming up, it is asked again, for a minute at most.
+    void AwaitReady();
 
     // Any other command. A length of 0 means the whole data block. More than GetMaxTransferLength is cut to it.
+    //
+    // A scanner that has to say first that somebody put paper in or closed a cover hears its command again. One that brings
+    // nothing of a picture may do so for as long as the time-out.
     //
     // Commands work on a copy of their data, so that one which hangs and is given up can keep it. Large reads do
     // without it when they name who owns the buffer: that memory stays for as long as the command may write there.
@@ -127,6 +132,16 @@ class SDKScsiC : public SDKDevC {
 
     static void ClearUnread(std::span<std::uint8_t> data, std::size_t missing);
 
+    // Does a command again while the scanner only tells what somebody has done to it. `run` gives its sense data, if any.
+    template <typename Run>
+    static void BehindNews(Run run) {
+        constexpr int attempts = 5, unitAttention = 6, becameReady = 0x28;
+        for (int left = attempts; left > 0; --left) {
+            const std::span<const std::uint8_t> sense = run();
+            if (sense.empty() || (sense[2] & 0x0F) != unitAttention || sense[12] != becameReady) return;
+        }
+    }
+
     // Asks for INQUIRY data without troubling the device layer; false when that failed.
     bool Probe(int length);
 
@@ -148,6 +163,7 @@ class SDKScsiC : public SDKDevC {
     struct Library;
 
     bool HasRefused() const;
+    void CheckSilence(bool isSilent);
     bool IsHalfInquiry(const SDKCmdC& command, std::span<const std::uint8_t> answer) const;
     void FindAdapters();
     bool InquireAdapter();
@@ -169,6 +185,8 @@ class SDKScsiC : public SDKDevC {
     std::size_t maxTransfer_ = 0xFFFFFFFF;
     int senseLength_ = 14;
     std::vector<std::uint8_t> inquiry_;
-    bool isPlace_ = false;  // the chosen connection names an adapter that is there
+    bool isPlace_ = false;   // the chosen connection names an adapter that is there
+    DWORD silentSince_ = 0;  // the reads of a picture that come now bring nothing; 0: they do
+    DWORD givenUp_ = 0;      // a warm-up that took too long; 0: none
     mutable std::recursive_mutex commandLock_;
 };

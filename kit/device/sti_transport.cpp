@@ -187,14 +187,21 @@ void SDKSTIPassthroughC::Execute(std::span<const std::uint8_t> command, std::spa
         return;
     }
     const DWORD start = GetTickCount();
-    StiStatus status = io_->Execute(habits_.record, command, data, direction, timeout_);
+    StiStatus status;
+    const auto run = [&] {
+        BehindNews([&]() -> std::span<const std::uint8_t> {
+            status = io_->Execute(habits_.record, command, data, direction, timeout_);
+            return status.sense;
+        });
+    };
+    run();
     while (io_->IsLocal() && status.IsBusy()) {
         if (GetTickCount() - start >= static_cast<DWORD>(timeout_)) {
             Judge(error::NoDevice, nullptr);
             return;
         }
         Sleep(100);
-        status = io_->Execute(habits_.record, command, data, direction, timeout_);
+        run();
     }
     if (direction == Direction::In) {
         missing_ = data.size() - std::min(io_->Transferred(), data.size());

@@ -315,6 +315,35 @@ TEST(Commands, TellHowMuchHasCome) {
     }
 }
 
+TEST(Commands, ComeAgainBehindNewsAndWarmUpsAndForSomeTimeBehindNothing) {
+    for (const char* connection : {"SCSI 3", "STI - TK-3 USB"}) {
+        SCOPED_TRACE(connection);
+        TestDevice device(connection);
+        sim::Scanner& scanner = connection[1] == 'C' ? *All().scsi : *All().usb;
+        StartPage(device);
+        std::vector<std::uint8_t> buffer(8000);
+        const auto read = [&] { device.SendCmdRead(scsi::ReadCDB(0, buffer.size()), buffer); };
+        scanner.AnswerWith(0x28, {6, 0x28, 0});  // somebody has put paper in
+        EXPECT_EQ(ErrorOf(read), 0);
+        EXPECT_EQ(device.MissingBytes(), 0u);
+
+        int pauses = 0;
+        device.pause = [&] { ++pauses; };
+        scanner.AnswerWith(0x00, {2, 4, 1}, 3);
+        EXPECT_EQ(ErrorOf([&] { device.AwaitReady(); }), 0);
+        EXPECT_EQ(pauses, 3);
+
+        device.SetTimeout(50);
+        scanner.GiveAtMost(0);
+        EXPECT_EQ(ErrorOf(read), 0);
+        EXPECT_EQ(ErrorOf([&] {
+                      for (;;) read();
+                  }),
+                  error::TimedOut);
+        scanner.GiveAtMost(SIZE_MAX);
+    }
+}
+
 TEST(Commands, OverStillImageEndAtTheirTimeout) {
     for (const StiRecord record : {StiRecord::Coded, StiRecord::Plain, StiRecord::Signed}) {
         TestDevice device("STI - TK-3 USB", {.record = record});

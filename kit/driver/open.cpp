@@ -108,6 +108,7 @@ void SDKDriverBaseC::FindScanner() {
 void SDKDriverBaseC::OpenDevice() {
     if (deviceIsOpen_) return;
     Device().Open(0);
+    Device().pause = [this] { WaitAMoment(); };
     Device().SetTimeout(
         SDKKeyTableC(GetCapabilityTable(), firstModel).GetLong(Capability::IdentifyTimeout, 1000));
     deviceIsOpen_ = true;

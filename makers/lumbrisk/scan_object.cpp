@@ -10,6 +10,7 @@
 #include "platform/scsi/scanners.h"
 #include "platform/scsi/scsi_blocks.h"
 #include "platform/system/files.h"
+#include "platform/system/sync.h"
 
 namespace {
 
@@ -49,10 +50,13 @@ class Scanner {
         ScsiResult result = execute();
         if (result.targetStatus != 0 && (result.sense[2] & keyBits) == unitAttention)
             result = execute();  // it had just been switched on, which it tells once
-        const bool isGood = result.targetStatus == 0 || (result.sense[2] & shortRead) != 0;
+        hasEndedShort = result.targetStatus != 0 && (result.sense[2] & shortRead) != 0;
+        const bool isGood = result.targetStatus == 0 || hasEndedShort;
         if (result.aborted || result.adapterStatus != 0 || !isGood) throw ComError(E_FAIL);
         return result.transferred;
     }
+
+    bool hasEndedShort = false;  // the last command
 
     void AskForPaper(PaperData& paper) {
         constexpr int sensors = 0x81;
@@ -122,13 +126,18 @@ std::optional<Picture> TakePicture(Scanner& scanner, const PaperData& paper, con
                     .lines = Dots(static_cast<int>(window.Length), settings.resolution),
                     .bits = bits[mode]};
     picture.data.resize(picture.RowBytes() * static_cast<std::size_t>(picture.lines));
+    constexpr int moment = 10, mostMoments = 2500;  // milliseconds; in which nothing more comes
+    int moments = 0;
     for (std::span<std::uint8_t> left = picture.data; !left.empty();) {
         if (!isWanted()) return {};
         const auto piece = left.first(std::min(left.size(), atOnce));
         scsi::ReadCDB read(0, piece.size());
         const std::size_t count = scanner.Send(read, piece, ScsiTransfer::FromScanner);
-        if (count == 0) throw ComError(E_FAIL);  // the page has lost its end
         left = left.subspan(count);
+        moments = count > 0 ? 0 : moments + 1;
+        const bool hasLostItsEnd = moments > 0 && (scanner.hasEndedShort || moments > mostMoments);
+        if (hasLostItsEnd) throw ComError(E_FAIL);
+        if (moments > 0) Sleep(moment);
     }
     if (GoesOnForEver(scanner)) throw ComError(E_FAIL);
     return picture;

@@ -40,8 +40,7 @@ void FulmarDriverC::StartFeeding() {
 
 // The first answer may be that it has been switched on.
 void FulmarDriverC::AskWhetherReady() {
-    AskUntilReady({.news = {error::NoConfiguration}, .pause = 0},
-                  [&] { device_.SendCmd(scsi::TestUnitReadyCDB()); });
+    AskUntilReady({.news = {error::NoConfiguration}, .pause = 0}, [&] { device_.AwaitReady(); });
 }
 
 void FulmarDriverC::WakeUp() {

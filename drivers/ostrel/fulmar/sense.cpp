@@ -24,6 +24,7 @@ std::span<const SenseRow<OstrelDeviceC>> FulmarSense() {
     using sense::any;
     static constexpr SenseRow<OstrelDeviceC> rows[] = {
         {0, any, any, 0, JudgeEmptyReport},
+        {2, 0x04, 0x01, error::NotReady},
         {2, 0x80, 0x00, error::NoMoreImages},
         {{3, 4}, 0x80, 0x01, error::PaperJam},
         {{3, 4}, 0x80, 0x02, error::CoverOpen},

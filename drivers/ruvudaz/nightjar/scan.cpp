@@ -54,7 +54,7 @@ void NightjarDriverC::DevStartBatch() {
 // It has forgotten everything when it was switched off in between, and says so first.
 void NightjarDriverC::WakeUp() {
     try {
-        device_.SendCmd(scsi::TestUnitReadyCDB());
+        device_.AwaitReady();
     } catch (int code) {
         if (code != error::UnitAttention) throw;
         needsCalibration_ = true;
@@ -203,7 +203,9 @@ SDKMsgPtr NightjarDriverC::ReadBlock(Side side) {
     const std::size_t length = std::min(atOnce / lineBytes_ * lineBytes_, left_[side]);
     SDKMsgPtr data;
     try {
-        ReadPiece(device_, engine::ReadCDB(engine::Read::Image, length), length, data);
+        do {
+            ReadPiece(device_, engine::ReadCDB(engine::Read::Image, length), length, data);
+        } while (!data && length > 0);
         if (!data) throw error::ScannerFault;
         left_[side] -= To<SDKMsgDataC>(*data).Count();
     } catch (int code) {

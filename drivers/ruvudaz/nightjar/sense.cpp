@@ -6,6 +6,7 @@
 int NightjarDeviceC::OnSense(const scsi::SenseData& sense) {
     using sense::any;
     static constexpr SenseRow<NightjarDeviceC> rows[] = {
+        {2, 0x04, 0x01, error::NotReady},
         {3, 0x80, 0x01, error::PaperJam},
         {3, 0x80, 0x02, error::CoverOpen},
         {3, 0x80, 0x03, error::NoPage},
