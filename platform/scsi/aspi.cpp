@@ -226,7 +226,10 @@ Bus& TheBus() {
 
 aspi::Status Execute(AspiCommand& command) {
     const auto channel = TheBus().Find({command.adapter, command.target, command.unit});
-    if (!channel) return command.adapter < TheBus().AdapterCount() ? aspi::NoDevice : aspi::InvalidAdapter;
+    if (!channel) {  // an adapter whose only scanner was switched off is there all the same
+        const int adapters = std::max(TheBus().AdapterCount(), CountAdapters());
+        return command.adapter < adapters ? aspi::NoDevice : aspi::InvalidAdapter;
+    }
     if (command.commandLength == 0 || command.commandLength > std::size(command.command))
         return aspi::InvalidRequest;
     command.status = aspi::Pending;

@@ -6,6 +6,7 @@
 
 #include "platform/system/lasting.h"
 #include "platform/system/sync.h"
+#include "platform/system/time.h"
 
 namespace {
 
@@ -35,7 +36,14 @@ AspiRequest::~AspiRequest() {
 }
 
 bool AspiRequest::EndsWithin(int milliseconds) const {
-    return WaitForSingleObject(command.event, static_cast<DWORD>(milliseconds)) == WAIT_OBJECT_0;
+    constexpr DWORD late = 100, moment = 1000;
+    const auto endsIn = [this](DWORD wait) {
+        return WaitForSingleObject(command.event, wait) == WAIT_OBJECT_0;
+    };
+    const auto longest = static_cast<DWORD>(milliseconds), start = GetTickCount();
+    if (endsIn(longest)) return true;
+    // A program that was stopped for so long wakes up with the answer still on its way.
+    return GetTickCount() - start > longest + late && endsIn(moment);
 }
 
 void AspiRequest::Abort(std::unique_ptr<AspiRequest>& request, decltype(&SendASPI32Command) send,

@@ -68,6 +68,15 @@ DWORD LargestTransfer(BYTE adapter) {
 
 }  // namespace
 
+TEST(KernelScanners, MayBeSwitchedOffBehindAnAdapterThatIsThere) {
+    const auto only = AddScanner("ALONE", "SCSI 4-2");
+    ASSERT_EQ(Inquiry(0).Product(), "ALONE");
+    only->Unplug();
+    EXPECT_EQ(Inquiry(0).Run(), aspi::SelectionTimeout);
+    Inquiry asked(0);
+    EXPECT_EQ(SendASPI32Command(&asked.command), aspi::NoDevice);
+}
+
 TEST(KernelScanners, AreFoundBehindTheirAdapters) {
     const auto first = AddScanner("FIRST", "SCSI 4-2"), second = AddScanner("SECND", "SCSI 7-2", "65536");
     EXPECT_EQ(Inquiry(0).Product(), "FIRST");
@@ -207,6 +216,21 @@ TEST_F(UsbScanner, IsFoundAgainWhileAProgramHasIt) {
     scanner->Unplug();
     scanner->PlugIn();
     EXPECT_EQ(Product(), "s95 Scanner") << "nobody has noticed";
+
+    scanner->Unplug();
+    WritePrivateProfileString(name, "Port", "1-99", scannersFile);
+    scanner->PlugIn();
+    EXPECT_EQ(Product(), "s95 Scanner") << "at another port";
+    EXPECT_TRUE(ListScanners().back().device->Hold()) << "others find it there, too";
+}
+
+TEST_F(UsbScanner, IsNotTakenForAnotherOneOfItsKind) {
+    const auto twin = sim::AddScanner(
+        "Ostrel-Beta Scanner s95", {{"Connection", "Still Image"}, {"Profile", "fulmar"}, {"Product", name}});
+    ListScanners();
+    scanner->Unplug();
+    EXPECT_FALSE(found.device->IsThere());
+    twin->Unplug();
 }
 
 TEST_F(UsbScanner, IsForOneProgramAtATime) {

@@ -92,11 +92,11 @@ UsbConnection::Moved UsbConnection::Move(const UsbPipe& pipe, std::span<std::uin
     return moved;
 }
 
-void UsbConnection::Write(std::span<const std::uint8_t> data, const Patience& patience) {
+void UsbConnection::Write(std::span<const std::uint8_t> data, const Patience& patience, bool isCommand) {
     const std::span bytes(const_cast<std::uint8_t*>(data.data()), data.size());  // only read
     Moved moved = Move(pipes_.out, bytes, patience);
-    if (moved.failure == UsbEnd::Halted && moved.bytes == 0)
-        moved = Move(pipes_.out, bytes, patience);  // somebody may have left it so
+    if (isCommand && moved.failure == UsbEnd::Halted && moved.bytes == 0)
+        moved = Move(pipes_.out, bytes, patience);
     if (moved.failure) throw *moved.failure;
     if (moved.bytes != data.size()) throw UsbEnd::Failed;
 }

@@ -38,7 +38,9 @@ class UsbConnection {
 
     bool IsThere() const;  // false once the device was unplugged, also when it is back
 
-    void Write(std::span<const std::uint8_t> data, const Patience& patience);
+    // Somebody may have left the pipe halted: a command is sent again then. With the data behind it that is the scanner's
+    // answer, who would take them for commands the next time.
+    void Write(std::span<const std::uint8_t> data, const Patience& patience, bool isCommand = true);
     // As many bytes as come in one go: a short packet ends it.
     std::size_t Read(std::span<std::uint8_t> data, const Patience& patience);
     std::size_t ReadEvent(std::span<std::uint8_t> data, const Patience& patience);

@@ -41,8 +41,13 @@ class UsbUnit final : public ScsiUnit, public std::enable_shared_from_this<UsbUn
         const auto use = TakeUse();
         return Attempt([](UsbConnection&) { return true; }) ? use : nullptr;
     }
-    bool IsThere() override { return !FindFile().empty(); }
-    bool IsAt(const UsbDevice& place) const { return place.port == device_.port && IsSame(place); }
+    bool IsThere() override { return !FindAmong(ListUsbDevices()).empty(); }
+    // Its file, or an empty text. One that was unplugged is back as another device, maybe elsewhere. Had it another one of its
+    // kind beside it, it could be that one.
+    std::string FindAmong(const std::vector<UsbDevice>& devices) {
+        const std::lock_guard lock(lock_);
+        return FindFile(devices);
+    }
 
     std::optional<std::size_t> ReadRaw(std::span<std::uint8_t> data, const Patience& patience) override {
         return Attempt([&](UsbConnection& connection) { return connection.Read(data, patience); });
@@ -97,7 +102,7 @@ class UsbUnit final : public ScsiUnit, public std::enable_shared_from_this<UsbUn
             if (transfer == ScsiTransfer::FromScanner && !data.empty())
                 transferred = connection.Read(data, patience);
             if (transfer == ScsiTransfer::ToScanner && !data.empty())
-                connection.Write(data, patience), transferred = data.size();
+                connection.Write(data, patience, false), transferred = data.size();
         } catch (UsbEnd end) {
             if (end != UsbEnd::Halted) throw;  // the status says why
         }
@@ -152,7 +157,7 @@ class UsbUnit final : public ScsiUnit, public std::enable_shared_from_this<UsbUn
     std::shared_ptr<UsbConnection> Connect() {
         const std::lock_guard lock(lock_);
         if (!connection_ || !connection_->IsThere())
-            connection_ = std::make_shared<UsbConnection>(FindFile(), pipes_);
+            connection_ = std::make_shared<UsbConnection>(FindFile(ListUsbDevices()), pipes_);
         return connection_;
     }
     void Forget() {
@@ -165,16 +170,24 @@ class UsbUnit final : public ScsiUnit, public std::enable_shared_from_this<UsbUn
                device.name == device_.name && device.serialNumber == device_.serialNumber;
     }
 
-    // One that was unplugged is back as another device, maybe elsewhere.
-    std::string FindFile() const {
-        const std::vector<UsbDevice> devices = ListUsbDevices();
-        auto found = std::ranges::find_if(devices, [this](const UsbDevice& device) { return IsAt(device); });
-        if (found == devices.end() && !device_.serialNumber.empty())
-            found = std::ranges::find_if(devices, [this](const UsbDevice& device) { return IsSame(device); });
-        return found == devices.end() ? "" : found->file;
+    std::string FindFile(const std::vector<UsbDevice>& devices) {
+        const auto isSame = [this](const UsbDevice& device) { return IsSame(device); };
+        const auto isHere = [this](const UsbDevice& device) {
+            return device.port == device_.port && IsSame(device);
+        };
+        const bool isOnlyOne = std::ranges::count_if(devices, isSame) == 1;
+        auto found = std::ranges::find_if(devices, isHere);
+        if (found != devices.end())
+            wasOnlyOne_ = isOnlyOne;
+        else if (wasOnlyOne_ && isOnlyOne)
+            found = std::ranges::find_if(devices, isSame);
+        if (found == devices.end()) return "";
+        device_.port = found->port;
+        return found->file;
     }
 
-    const UsbDevice device_;
+    UsbDevice device_;
+    bool wasOnlyOne_ = false;  // when it was seen last
     const UsbPipes pipes_;
     const bool speaksScsi_;
     std::mutex lock_;
@@ -184,12 +197,14 @@ class UsbUnit final : public ScsiUnit, public std::enable_shared_from_this<UsbUn
 };
 
 // Who has one keeps it while it is unplugged, and shares it with those who find the scanner when it is back.
-std::shared_ptr<UsbUnit> UnitOf(const UsbDevice& device, bool speaksScsi) {
+std::shared_ptr<UsbUnit> UnitOf(const UsbDevice& device, const std::vector<UsbDevice>& devices,
+                                bool speaksScsi) {
     static Lasting<std::vector<std::weak_ptr<UsbUnit>>> units;
     std::erase_if(*units, [](const auto& unit) { return unit.expired(); });
     for (const auto& known : *units)
-        if (const auto unit = known.lock(); unit && unit->IsAt(device)) return unit;
+        if (const auto unit = known.lock(); unit && unit->FindAmong(devices) == device.file) return unit;
     const auto unit = std::make_shared<UsbUnit>(device, speaksScsi);
+    unit->FindAmong(devices);
     units->push_back(unit);
     return unit;
 }
@@ -198,17 +213,18 @@ std::shared_ptr<UsbUnit> UnitOf(const UsbDevice& device, bool speaksScsi) {
 
 std::vector<AttachedScanner> FindUsbScanners() {
     std::vector<AttachedScanner> found;
-    for (UsbDevice& device : ListUsbDevices()) {
+    const std::vector<UsbDevice> devices = ListUsbDevices();
+    for (const UsbDevice& device : devices) {
         const std::string name = device.FullName();
         const auto known = std::ranges::find_if(
             knownScanners, [&](const KnownScanner& scanner) { return scanner.Is(name); });
         const bool isKnown = known != std::end(knownScanners);
         found.push_back({.name = isKnown ? std::string(known->name) : name,
                          .bus = isKnown ? ScannerBus::StillImage : ScannerBus::Usb,
-                         .device = UnitOf(device, isKnown && known->speaksScsi),
+                         .device = UnitOf(device, devices, isKnown && known->speaksScsi),
                          .highSpeed = device.isFast,
                          .file = device.file,
-                         .usb = std::move(device)});
+                         .usb = device});
     }
     return found;
 }

@@ -79,7 +79,9 @@ class Kernel {
         const std::string& name = port.scanner.name;
         port.file = port.scanner.bus == ScannerBus::Scsi
                         ? PlugIntoScsi(testbed_, port.device, port.scanner, MostAtOnce(name))
-                        : PlugIntoUsb(testbed_, port.device, Describe(port.scanner, port.place));
+                        : PlugIntoUsb(testbed_, port.device,
+                                      Describe(port.scanner,
+                                               ReadIniText(name.c_str(), "Port", port.place, scannersFile)));
         if (GetPrivateProfileInt(name.c_str(), "Closed", 0, scannersFile)) Close(port.file->Path());
     }
 
