@@ -337,6 +337,9 @@ inline constexpr int BarcodeLength = 1734;
 inline constexpr int BarcodeText = 1735;
 inline constexpr int ScannedPages = 1829;  // so far, those that were left out among them
 inline constexpr int FedSheets = 1830;
+// Which sheet a page is of, counted on from scan to scan; negative: more of that sheet may come. Behind a scan that breaks off it
+// tells the sheet that this was at.
+inline constexpr int Sheet = 1899;
 inline constexpr int RawData = 1894;
 inline constexpr int ChequeLine = 2170;   // in magnetic ink
 inline constexpr int WriterPages = 2311;  // see runtime/pipe/qelfpack.cpp

@@ -24,6 +24,7 @@ SDKMsgPtr ScanLoop::Run(DevHooks& device, int sides, ScanMode mode) {
     mode_ = mode;
     sidesToGo_ = sides;
     held_.clear();
+    ++sheet_;
     mayUseFlatbed_ = pageOpen_ = restartBatch_ = endRequested_ = toldStop_ = false;
     cancelled_.reset();
     deviceStops_ = driver_.GetTagLong(tag::Feeder) & feeder::code::StopsByItself;
@@ -34,6 +35,7 @@ SDKMsgPtr ScanLoop::Run(DevHooks& device, int sides, ScanMode mode) {
             PutDueTags();  // else the sheet that they are for comes in the next scan
         if (cancelRequested) throw error::Cancelled;
         const bool isLoss = failure && *failure != error::NoPage && *failure != error::ScanStopped;
+        if (isLoss) pages_.Put(std::make_unique<SDKMsgTagLongC>(tag::Sheet, sheet_));
         if (endRequested_ && !isLoss) return std::make_unique<SDKMsgErrorC>(error::NoPage, true);
         if (failure) throw *failure;
         if (stopRequested && sidesToGo_ != 0) throw error::NoPage;
@@ -152,6 +154,7 @@ void ScanLoop::ScanSheets() {
             SkipSheet();
         }
         if (IsSheetStart()) {
+            ++sheet_;
             std::ranges::move(std::exchange(held_, {}), std::back_inserter(due_));
             if (endRequested_) PutDueTags();
             ChooseSides();
@@ -209,6 +212,8 @@ bool ScanLoop::ScanWindow() {
 void ScanLoop::BeginPage() {
     pages_.Put(std::make_unique<SDKMsgWindowStartC>(1));
     pages_.Put(std::make_unique<SDKMsgTagLongC>(tag::Window, window_ == 1 ? 0 : window_));
+    const bool endsSheet = window_ == 0 || NextWindow() == FirstWindow();
+    pages_.Put(std::make_unique<SDKMsgTagLongC>(tag::Sheet, endsSheet ? sheet_ : -sheet_));
     if (IsSheetStart()) PutDueTags();
 }
 
@@ -257,13 +262,18 @@ void ScanLoop::SetWindow(int window) {
     window_ = window;
 }
 
-void ScanLoop::AdvanceWindow() {
+int ScanLoop::NextWindow() {
+    if (window_ == 0) return 0;
     const int count = static_cast<int>(
         driver_.GetTagLong(window_ < 0 ? tag::WindowCountBack : tag::WindowCountFront, 0, 1));
     const int side = window_ > 0 ? 1 : -1;
-    int next = window_ == 0 ? 0 : window_ + side;
-    const bool isSideDone = window_ == 0 || std::abs(next) > count;
-    if (isSideDone && window_ != 0) next = ScansBothSides() ? -side : side;
+    if (std::abs(window_) < count) return window_ + side;
+    return ScansBothSides() ? -side : side;
+}
+
+void ScanLoop::AdvanceWindow() {
+    const int next = NextWindow();
+    const bool isSideDone = std::abs(next) <= 1;
     if (isSideDone && sidesToGo_ > 0) --sidesToGo_;
     SetWindow(next);
 }

@@ -57,6 +57,7 @@ class ScanLoop {
     bool ReadWindow();
     void PassRequests();
     std::optional<int> RunBatch(bool resolved);
+    int NextWindow();
     void AdvanceWindow();
     void SkipSheet();
     void PassNextPage();
@@ -78,6 +79,7 @@ class ScanLoop {
     int sidesToGo_ = 0;
     int scanType_ = 0;
     int separatorMode_ = 0;
+    int sheet_ = 0;   // counted on from scan to scan
     int window_ = 0;  // 0: the only one; 1, 2 ... of the front; -1, -2 ... of the back
     bool duplex_ = false;
     bool frontSide_ = true;

@@ -81,6 +81,7 @@ class FeederC : public SDKDriverBaseC {
                 case SDK_MSG_DATA: seen += std::to_string(To<SDKMsgDataC>(*message).Data()[0]) + " "; break;
                 case SDK_MSG_TAG_LONG: {
                     const auto& tag = To<SDKMsgTagLongC>(*message);
+                    if (tag.tag == tag::Sheet) break;
                     const char* const name = tag.tag == tag::Window      ? "w"
                                              : tag.tag == tag::FedSheets ? "fed"
                                                                          : "separator";

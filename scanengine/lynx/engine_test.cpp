@@ -481,8 +481,22 @@ TEST_F(Engine, KeepsWholeSheetsAlsoWithoutBlankSides) {
     EXPECT_EQ(application.pages.size(), 2u);
     EXPECT_THAT(application.error, HasSubstr("Scan the sheets after it again."));
 
-    // Page by page, the next stack's trouble is no reason to delete a page of this one.
+    // Both sides in one picture are a whole sheet.
     brisca->PlugIn();
+    brisca->TakePaperOut();
+    WritePrivateProfileString("plover-Brisca VM-46", "TagSpreadSize", "1", settings);
+    {
+        Application joined("joined");
+        joined.Set("PAPERSOURCE", "Feeder(Duplex)");
+        brisca->PutPaper("cheque*4");
+        brisca->FailPage(4, sim::Trouble::Jam);
+        joined.ScanToTheEnd();
+        EXPECT_EQ(joined.pages.size(), 3u) << joined.error;
+        joined.Set("PAPERSOURCE", "Feeder");
+    }
+    WritePrivateProfileString("plover-Brisca VM-46", "TagSpreadSize", "0", settings);
+
+    // Page by page, the next stack's trouble is no reason to delete a page of this one.
     brisca->TakePaperOut();
     brisca->PutPaper("barcode:1");
     application.engine->put_SinglePage(VARIANT_TRUE);

@@ -110,15 +110,16 @@ std::string LastPage::Name() const {
 }
 
 // Drivers speak English and German. A last line for helpers stays the last one.
-CWkException LastPage::WithAdvice(const CWkException& failure) {
+CWkException LastPage::WithAdvice(const CWkException& failure, LONG sheet) {
     const std::lock_guard guard(lock_);
-    const TextId advices = !object_          ? TEXT_SCAN_ALL_AGAIN
-                           : page_.endsSheet ? TEXT_SCAN_AGAIN
-                                             : TEXT_SCAN_SHEET_AGAIN;
+    const bool isWhole = page_.endsSheet || page_.sheet != sheet;
+    const TextId advices = !object_ ? TEXT_SCAN_ALL_AGAIN
+                           : isWhole  ? TEXT_SCAN_AGAIN
+                                      : TEXT_SCAN_SHEET_AGAIN;
     const bool isGerman = PRIMARYLANGID(GetUserDefaultLangID()) == LANG_GERMAN;
     std::string advice = isGerman ? EngineText(advices) : EnglishText(advices);
     if (object_) advice = FillIn(advice, Name());
-    if (!page_.endsSheet) object_.Reset();  // he throws it away
+    if (!isWhole) object_.Reset();  // he throws it away
     std::string text = failure.Message();
     text.insert(text.ends_with(']') ? text.rfind('\n') : text.size(), "\n" + advice);
     return {failure.Code(), text};

@@ -30,9 +30,8 @@ std::string MakeUniqueFileName(const std::string& folder);
 struct ScannedPage {
     std::string fileName;  // this machine's path
     MicrLine micr{};
-    LONG window =
-        0;  // the picture on its sheet: 0 is the front, -1 the back; some scanners take several of a side
-    bool endsSheet = true;  // it is the last of them, or would be: blank sides may be left out
+    LONG sheet = 0;         // that it is of, as the driver counts them; 0: it has none
+    bool endsSheet = true;  // nothing more of that comes
 };
 
 // Makes the "WkFiles.WkPage" that applications get for a file. The class stays, whatever becomes of the registry.
@@ -49,7 +48,8 @@ class LastPage {
   public:
     void Remember(const ComPtr<IWkPage>& object, const ScannedPage& page);
     void Forget() { Remember({}, {}); }
-    CWkException WithAdvice(const CWkException& failure);  // which sheets have to go in again
+    // Which sheets have to go in again, when a scan has broken off at this one.
+    CWkException WithAdvice(const CWkException& failure, LONG sheet);
 
   private:
     std::string Name() const;

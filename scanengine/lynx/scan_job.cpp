@@ -1,6 +1,7 @@
 // A page from the scanner into memory.
 #include <algorithm>
 #include <cctype>
+#include <cstdlib>
 
 #include "platform/system/debug.h"
 #include "platform/system/text.h"
@@ -9,7 +10,7 @@
 
 namespace {
 
-constexpr int micrTextTag = 0x6C7, backsComeFirst = 1797, leavesBlanksOut = 5440;
+constexpr int micrTextTag = 0x6C7;
 
 // Some scanners offer a compression that they don't keep.
 bool CompressionIsReliable(const std::string& scanner) {
@@ -67,12 +68,6 @@ void CScanSession::BeginScan(bool isSinglePage) {
         hasStack_ = false;
         Abandon();
     }
-    // Backs come unannounced where blank sides are left out, or where control sheets say which ones are scanned.
-    const bool mayTakeBacks = scanType_ == scan_type::Duplex || scanType_ == scan_type::BackOnly ||
-                              GetTag(leavesBlanksOut).value_or(0) || GetTag(tag::FeedMode).value_or(0);
-    const bool endsWithBack = mayTakeBacks && !GetTag(backsComeFirst).value_or(0);
-    const LONG pictures = GetTag(endsWithBack ? tag::WindowCountBack : tag::WindowCountFront).value_or(1);
-    lastWindow_ = endsWithBack ? -std::max(pictures, 1) : pictures > 1 ? pictures : 0;
     // Set again, 0 would stop the feeder: the next sheet's turn comes when this one's back is left out.
     if (GetTag(tag::ScanAhead) != !isSinglePage) SetTag(tag::ScanAhead, !isSinglePage);
     driver_.record.Send(message::SetLong, tag::YieldProcedure, reinterpret_cast<LPARAM>(&Patience::Yield));
@@ -102,6 +97,11 @@ void CScanSession::SetCompression() {
 bool CScanSession::ScanJob(PageImage& page, const std::string& fileName, bool& more,
                            const PageWishes& wishes) {
     more = false;
+    struct NotedSheet {
+        const PageImage& page;
+        LONG& sheet;
+        ~NotedSheet() { sheet = std::abs(page.Tag(tag::Sheet)); }
+    } const noted{page, sheet_};
     const Patience patience(wishes.isDropped);
     Collector collector(driver_.record);
     CheckResult(collector.Begin(page), fileName);

@@ -77,7 +77,7 @@ class CScanSession {
     bool ScanJob(PageImage& page, const std::string& fileName, bool& more, const PageWishes& wishes);
     CWkException NoPaper() const;
     bool TakesSheets() const;
-    bool EndsSheet(LONG window) const { return window == lastWindow_; }
+    LONG Sheet() const { return sheet_; }  // where the scan is, or has broken off
     void StopFeeding();
     void Abandon() { driver_.record.Send(message::Flush); }  // what has been fed is lost
     bool WritesRawPages() const { return writesRawPages_; }
@@ -143,7 +143,7 @@ class CScanSession {
     bool isOnLoan_ = false;         // the driver's paper is this control's, and not the user's own setting
     Paper lent_;                    // what this control has wanted last
     std::optional<LONG> scanType_;  // of the last scan, whatever is chosen meanwhile
-    LONG lastWindow_ = 0;           // the last picture that it takes of a sheet
+    LONG sheet_ = 0;
     bool hasStack_ = false;         // it has brought a page, and not come to its end
     bool hasMicrReader_ = false;
     std::optional<bool> isE13b_ = false;  // nothing: the scanner reads either font

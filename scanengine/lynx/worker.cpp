@@ -1,6 +1,7 @@
 #include "scanengine/lynx/worker.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <filesystem>
 
 #include "platform/system/errors.h"
@@ -29,6 +30,7 @@ void CScanWorker::PostScan(const ScanOrder& order) {
 // The pages of a scan on their way to the application. The event thread's.
 struct CScanWorker::Delivery {
     std::vector<ScannedPage> sheet;       // more of it may come
+    std::optional<LONG> brokenSheet;      // of the first page that couldn't be written
     std::optional<CWkException> failure;  // the first one
     bool hasPages = false;                // the application has some
     std::atomic<bool> hasFailed = false;  // anybody's
@@ -55,14 +57,18 @@ void CScanWorker::RunScan(const ScanOrder& order, int stopsBefore) {
     }
     if (hasBegun && (failure || delivery->hasFailed)) session_->Abandon();
     const bool missesSheets = hasBegun && session_->TakesSheets();
-    Tell([this, delivery, failure] {
+    const LONG lastSheet = hasBegun ? session_->Sheet() : 0;
+    Tell([this, delivery, failure, lastSheet] {
+        if (!delivery->brokenSheet) delivery->brokenSheet = lastSheet;
+        std::vector<ScannedPage>& sheet = delivery->sheet;
+        const bool isWhole = !failure || (!sheet.empty() && sheet.front().sheet != delivery->brokenSheet);
+        if (!delivery->failure && isWhole) HandOver(*delivery, std::exchange(sheet, {}));
         if (!delivery->failure) delivery->failure = failure;
-        if (!delivery->failure) HandOver(*delivery, std::exchange(delivery->sheet, {}));
     });
     Tell([this, delivery, missesSheets] {
         for (const ScannedPage& page : delivery->sheet) DeleteFile(page.fileName.c_str());
         if (!delivery->failure) return;
-        FireError(missesSheets ? BreakOff(*delivery->failure) : *delivery->failure);
+        FireError(missesSheets ? BreakOff(*delivery->failure, *delivery->brokenSheet) : *delivery->failure);
     });
     Tell([this, delivery, isSinglePage = order.isSinglePage] {
         if (isSinglePage && delivery->hasPages) return;
@@ -104,7 +110,10 @@ void CScanWorker::TakePages(const ScanOrder& order, int stopsBefore, PageWriter&
         Describe(page, *image);
         const auto written = writer.Write(std::move(image), page.fileName);
         Tell([this, delivery, page, written] {
-            if (written.get() >= 0) Deliver(*delivery, page);
+            if (written.get() >= 0)
+                Deliver(*delivery, page);
+            else if (!delivery->brokenSheet)
+                delivery->brokenSheet = page.sheet;
         });
         more = more && !order.isSinglePage && !writer.HasFailed() && !delivery->hasFailed;
     }
@@ -112,14 +121,16 @@ void CScanWorker::TakePages(const ScanOrder& order, int stopsBefore, PageWriter&
 
 void CScanWorker::Describe(ScannedPage& page, const PageImage& image) const {
     page.micr = session_->GetMicrLine();
-    page.window = image.Tag(tag::Window);
-    page.endsSheet = session_->EndsSheet(page.window);
+    const LONG sheet = image.Tag(tag::Sheet);
+    page.sheet = std::abs(sheet);
+    page.endsSheet = sheet >= 0;
 }
 
 ComPtr<IWkPage> CScanWorker::ScanAndWait(const ScanOrder& order, const std::string& fileName) {
     ScannedPage page{fileName.empty() ? MakeUniqueFileName(order.folder)
                                       : std::filesystem::absolute(LinuxPath(fileName)).string()};
     bool takesSheets = false;
+    LONG sheet = 0;
     try {
         scanThread_.Do([&, stopsBefore = stops_.load()] {
             try {
@@ -128,6 +139,7 @@ ComPtr<IWkPage> CScanWorker::ScanAndWait(const ScanOrder& order, const std::stri
                 const Meanwhile scanning(session_->isScanning, true);
                 ScanSinglePage(stopsBefore, page);
             } catch (...) {
+                sheet = session_->Sheet();
                 // The page that nobody waits for any more may still come: it isn't the next one.
                 if (stops_ != stopsBefore && session_->HasScanner()) session_->Abandon();
                 throw;
@@ -139,13 +151,14 @@ ComPtr<IWkPage> CScanWorker::ScanAndWait(const ScanOrder& order, const std::stri
             return object;
         } catch (...) {
             DeleteFile(page.fileName.c_str());  // it is scanned again
+            sheet = page.sheet;
             throw;
         }
     } catch (...) {
         const CWkException failure = CaughtException();
         const bool isOver = failure.Code() == NoPageFound;
         if (isOver) lastPage_.Forget();
-        throw takesSheets && !isOver ? BreakOff(failure) : failure;
+        throw takesSheets && !isOver ? BreakOff(failure, sheet) : failure;
     }
 }
 
@@ -162,9 +175,9 @@ void CScanWorker::ScanSinglePage(int stopsBefore, ScannedPage& page) {
 }
 
 // What the scanner has of the sheets that are missing comes again with them.
-CWkException CScanWorker::BreakOff(const CWkException& failure) {
+CWkException CScanWorker::BreakOff(const CWkException& failure, LONG sheet) {
     isBrokenOff_ = true;
-    return lastPage_.WithAdvice(failure);
+    return lastPage_.WithAdvice(failure, sheet);
 }
 
 // A folder that can't take pages is noticed before the scanner has moved any paper.
@@ -213,10 +226,7 @@ void CScanWorker::Tell(std::function<void()> fire, bool isNext) {
 void CScanWorker::Deliver(Delivery& delivery, const ScannedPage& page) {
     std::vector<ScannedPage>& sheet = delivery.sheet;
     std::vector<ScannedPage> ready;
-    if (std::ranges::count(sheet, page.window, &ScannedPage::window)) {
-        sheet.back().endsSheet = true;  // its back was blank
-        ready.swap(sheet);
-    }
+    if (!sheet.empty() && sheet.front().sheet != page.sheet) ready.swap(sheet);  // its back was blank
     sheet.push_back(page);
     if (page.endsSheet) std::ranges::move(std::exchange(sheet, {}), std::back_inserter(ready));
     HandOver(delivery, ready);

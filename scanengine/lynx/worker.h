@@ -55,7 +55,7 @@ class CScanWorker {
                    const std::shared_ptr<Delivery>& delivery);
     void ScanSinglePage(int stopsBefore, ScannedPage& page);  // its file has a name
     void Describe(ScannedPage& page, const PageImage& image) const;
-    CWkException BreakOff(const CWkException& failure);
+    CWkException BreakOff(const CWkException& failure, LONG sheet);
     void Prepare(const ScanOrder& order, const std::string& folder);
 
     void Tell(std::function<void()> fire, bool isNext = false);

@@ -113,7 +113,7 @@ class PloverPageStage final : public WholePageStage {
         Side first = *std::exchange(first_, std::nullopt);
         if (first.isBlank && side.isBlank) return;
         Side &front = first.isFront ? first : side, &back = first.isFront ? side : first;
-        for (const int tag : {tag::ScannedPages, tag::FedSheets, tag::JobSeparatorDetected})
+        for (const int tag : {tag::ScannedPages, tag::FedSheets, tag::Sheet, tag::JobSeparatorDetected})
             front.page.Set(tag, std::max(front.page[tag], back.page[tag]));
         if (readsText_ && !back.text.empty())
             front.page.Set(tag::PrintedText, front.text.empty() ? back.text : front.text + '\n' + back.text);

@@ -195,6 +195,7 @@ void FilterSheets::Join(Picture picture) {
     auto* compose = mink_.Find<decltype(ImgFlt_ComposeImg)>("ImgFlt_ComposeImg");
     const int code = compose(&first, &other, &how_.placement, &record);
     joined.image = MinkLibrary::TakeResult(code, record, std::move(joined.image));
+    joined.page.TakeOver(tag::Sheet, picture.page);
     Finish(std::move(joined));
 }
 
