@@ -84,7 +84,7 @@ TEST(PrintPage, SaysWhatIsWrong) {
         {"--engines", 0, "Hadley 40\nHadley 90\n"},
         {"--colour", 2, "There is no option \"--colour\""},
         {"--bits 3x", 2, "\"3x\" doesn't fit --bits"},
-        {"--engine", 2, "Something is missing"},
+        {"--engine", 2, "needs a value"},
         {"--engine Hadle", 1, "There is no engine \"Hadle\""},
         {"missing.png", 1, "missing.png"},
     };
