@@ -1,6 +1,7 @@
 #include "imaging/written_squares.h"
 
 #include <algorithm>
+#include <numeric>
 
 int WrittenSquares::Side(int dotsPerInch) {
     constexpr int usual = 200, least = 8;
@@ -111,4 +112,9 @@ double PrintOnPage::Share() const {
     const double ink = static_cast<double>(all - written + left) / static_cast<double>(dots_);
     const bool hasLines = std::ranges::count(squares.FindLines(), 1) > 0;
     return hasLines ? std::max(ink, squares.Share()) : ink;
+}
+
+double PrintOnPage::Ink() const {
+    const auto ink = std::accumulate(print_.begin(), print_.end(), std::int64_t{0});
+    return dots_ == 0 ? 0 : static_cast<double>(ink) / static_cast<double>(dots_);
 }

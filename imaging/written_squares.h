@@ -56,6 +56,7 @@ class PrintOnPage {
         }
     }
     double Share() const;
+    double Ink() const;  // the share of the dots alone
 
   private:
     int& At(int column, int row) { return print_[static_cast<std::size_t>(row * columns_ + column)]; }

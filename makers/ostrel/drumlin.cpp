@@ -85,8 +85,9 @@ int Deliver(HipImage& image, const Picture::Piece& piece, const std::vector<BYTE
 // Only the sheet counts, without edges that are filled and without its rim, which may show a shadow or what the punch has
 // left. count(y, from, end) tells the printed dots of a row. The answer is in 1/1000, rounded up: a single dot counts, too.
 template <typename Count>
-WORD ShareOfPrint(const Picture& picture, const Picture::Piece& piece, const Camera& camera, int dotsPerInch,
-                  Count count) {
+WORD ShareOfPrint(const Picture& picture, const Picture::Piece& piece, const Camera& camera,
+                  const HipImage& image, Count count) {
+    const int dotsPerInch = image.resolution;
     const int rim = dotsPerInch / 8;
     const Edges edges = EdgesOf(camera, dotsPerInch);
     FoundPage sheet = picture.DocumentOn(piece).value_or(FoundPage{{.middleX = (piece.width - 1) / 2.0,
@@ -107,7 +108,8 @@ WORD ShareOfPrint(const Picture& picture, const Picture::Piece& piece, const Cam
         print.AddRow(y - top, std::max(from - left, 0), std::min(end, right) - left,
                      [&](int first, int last) { return count(y, left + first, left + last); });
     }
-    return static_cast<WORD>(std::ceil(std::min(print.Share(), 1.0) * 1000));
+    const double share = image.countsInk == HipWriting ? print.Share() : print.Ink();
+    return static_cast<WORD>(std::ceil(std::min(share, 1.0) * 1000));
 }
 
 // ---- Grey and colour
@@ -140,7 +142,7 @@ int MakeLevels(Picture& picture, HipPage& page, const Camera& camera) {
     if (image.countsInk) {
         const Part ink = CutOut(picture.Ink({}), piece, 0);
         const int print = 255 - FindPrintLevel(ink.rows, image.resolution, true);
-        image.ink = ShareOfPrint(picture, piece, camera, image.resolution, [&](int y, int from, int end) {
+        image.ink = ShareOfPrint(picture, piece, camera, image, [&](int y, int from, int end) {
             const std::uint8_t* row = ink.rows.Row(y);
             int count = 0;
             for (int x = from; x < end; ++x) count += row[x] > print;
@@ -223,7 +225,7 @@ int MakeBits(Picture& picture, HipBlackAndWhite& image, const Camera& camera) {
         FillPixels(page.Row(y), from, end, camera.record.edges == HipBlackEdges);
     });
     if (image.countsInk)
-        image.ink = ShareOfPrint(picture, piece, camera, image.resolution, [&](int y, int from, int end) {
+        image.ink = ShareOfPrint(picture, piece, camera, image, [&](int y, int from, int end) {
             return CountBlack(page.Row(y), from, end);
         });
     if (image.framed) DrawFrame(page, image.resolution);

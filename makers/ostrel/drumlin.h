@@ -69,6 +69,9 @@ enum HipCropping : BYTE {
     HipRelative = 16,   // the area lies on the document
 };
 
+// Writing counts as much as the squares that it takes up, for who leaves out blank pages.
+enum HipInkCount : BYTE { HipNoInk = 0, HipInkDots = 1, HipWriting = 2 };
+
 // What both images have in common. Measures are dots at the image's own resolution.
 struct HipImage {
     HipFormat format = HipNothing;  // HipNothing: it isn't wanted
@@ -80,8 +83,8 @@ struct HipImage {
     BYTE* data = nullptr;
     DWORD size = 0;      // bytes there; then bytes used, or needed
     HipDropOut dropOut;  // for images that aren't in colour
-    BYTE countsInk = 0;  // 1: `ink` is wanted
-    WORD ink = 0;        // out: how much of it is print, in 1/1000
+    HipInkCount countsInk = HipNoInk;
+    WORD ink = 0;  // out: how much of it is print, in 1/1000
 };
 
 enum HipLevelsCompression : BYTE { HipRawLevels = 0, HipJpeg = 2 };

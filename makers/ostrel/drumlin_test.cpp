@@ -390,7 +390,7 @@ TEST(Drumlin, TellsHowMuchPrintThereIs) {
             image->width = raw.width;
             image->length = raw.rows;
         }
-        page.record.levels.countsInk = page.record.bits.countsInk = 1;
+        page.record.levels.countsInk = page.record.bits.countsInk = HipInkDots;
         EXPECT_EQ(page.Run(), HipDone);
         return std::pair(page.record.levels.ink, page.record.bits.ink);
     };

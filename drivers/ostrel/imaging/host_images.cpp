@@ -122,7 +122,9 @@ HostImages::Wish HostImages::ReadWish(OstrelDriverC& driver, int window) {
     constexpr const char* limits[] = {"BlankBitonal", "BlankGrayscale", "BlankColor"};
     if (driver.FindTagByName(limits[type]))
         wish.blankUpTo = static_cast<int>(driver.GetTagLong(limits[type]));
-    common.countsInk = wish.blankUpTo > 0 || driver.FindTag(lastPageLevel);
+    common.countsInk = wish.blankUpTo > 0              ? HipWriting
+                       : driver.FindTag(lastPageLevel) ? HipInkDots
+                                                       : HipNoInk;
 
     const TagLong compression = driver.GetTagLong(tag::Compression);
     if (type == BitonalImage) {
@@ -135,7 +137,8 @@ HostImages::Wish HostImages::ReadWish(OstrelDriverC& driver, int window) {
         static_cast<HipImage&>(wish.levels) = common;
         wish.levels.format = type == ColourImage ? HipColour : HipGrey;
         wish.levels.compression = compression == compression::Jpeg ? HipJpeg : HipRawLevels;
-        wish.levels.inverted = type == GreyImage && compression != compression::Jpeg;  // as applications get it
+        wish.levels.inverted =
+            type == GreyImage && compression != compression::Jpeg;  // as applications get it
         wish.levels.sharpens = IsOn(driver, "SharpenImage");
         const int quality = static_cast<int>(driver.GetTagLong("JpegQuantization"));
         const JpegTables tables = quality == CustomJpeg ? ReadCustomTables(driver) : TablesOfQuality(quality);
