@@ -82,6 +82,7 @@ void OspreyDriverC::CheckSettings() {
     if (!IsOn("DoubleExposure") && GetTagLong(tag::ScanType) == scan_type::Duplex) CheckSides();
     if (isAutoColour) {
         for (const int window : {1, -1}) {
+            if (window < 0 && GetTagLong(tag::ScanType) != scan_type::Duplex) continue;
             const KeyValue side(GetTag(tag::Window), window);
             if (GetTagLong(tag::SamplesPerPixel) != 3 || GetTagLong(tag::BitsPerSample) != 8)
                 throw error::WrongColourSettings;
