@@ -61,6 +61,7 @@ std::span<const Setting> ToneSettings() {
         {.name = "DitherFile", .type = TypeAscii, .choice = Any(), .saved = false},
 
         {.name = "ContrastAuto", .keys = {"Window"}, .choice = One(0)},
+        {.name = "Compression", .saved = false},  // applications choose it for their files
 
         {.id = 1296, .name = "ImgEmphasis", .choice = List({0, 1, 2, 3, 4}, 2), .enabled = Not<IsOn<"BrightnessAuto">>,
          .readOnly = Never,

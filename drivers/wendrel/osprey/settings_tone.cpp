@@ -232,7 +232,7 @@ std::span<const Setting> ModeSettings() {
                    {BinaryAndGrey, "Black and White + Gray"}, {AutoColour, "Auto Color"}}},
         {.name = "PhotoMetric", .reported = false},
         {.name = "Compression", .keys = {"Window"}, .fallback = 1, .enabled = CanBeCompressed, .reported = false,
-         .afterStore = ShareWithOtherSide},
+         .afterStore = ShareWithOtherSide, .afterChange = ForgetPreset},
         {.id = 5002, .name = "JpegQuality", .choice = Range(1, 100, 1, 75),
          .readOnly = AnyOf<IsSideLocked, IsJpegIdle>, .reported = false},
         {.id = 530, .name = "JPEGSampling", .choice = List({1, 2, 4}), .texts = {{1, "4:4:4"}, {2, "4:2:2"}, {4, "4:1:1"}}},
