@@ -184,6 +184,7 @@ class WendrelDriverC : public SDKDriverBaseC {
     void FillFeeding(wendrel::SetWindowData& window);
     virtual int GetSheetsAhead();
     void TellNextImprint();  // where the next batch goes on, unless each begins anew
+    void ExpectSheet(bool mayCome);  // the next one, which takes a number with it
     void SendCurve(const Levels& levels, int channel, int dataType = wendrel::GammaTable);
     void SendDither(const char* setting);
     void FillTable(std::span<std::uint8_t> table, const char* setting);
@@ -238,7 +239,6 @@ class WendrelDriverC : public SDKDriverBaseC {
     // imprinter.cpp
     void BeginImprint();
     void CountImprint();
-    void ExpectSheet(bool mayCome);
     bool CountsOnBehindStack();
     void SetClock();
 

@@ -24,7 +24,7 @@ void OspreyDriverC::LookAtSheet() {
     if (!plan_.obeysControlSheets || !IsOrder(code)) return;
     orders_.push_back(code);
     if (!plan_.leavesControlSheetsOut) return;
-    ReadSheetAway();
+    LeaveSheetOut(code);
     DevStartWindow();  // the next one takes its place
 }
 
@@ -71,7 +71,8 @@ PageImage OspreyDriverC::LookAtPicture() {
 void OspreyDriverC::OnSeparator() {
     isSheetGone_ = plan_.LeavesSeparatorsOut();
     separator_ = isSheetGone_ ? DroppedSeparator : Separator;
-    if (isSheetGone_) ReadSheetAway();
+    if (plan_.EndsJobs()) ExpectSheet(false);
+    if (isSheetGone_) LeaveSheetOut(SeparateJobs);
     Scan().OnJobSeparator();
 }
 

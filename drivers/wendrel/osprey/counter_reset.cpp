@@ -44,6 +44,14 @@ int OspreyDriverC::AwaitPatchCode() {
     return found_.patch.exchange(0);
 }
 
+// No stage sees its code.
+void OspreyDriverC::LeaveSheetOut(int code) {
+    if (code == ScanBothSides) found_.patch = Patch2;
+    if (code == ScanWithoutHalftone) found_.patch = Patch3;
+    if (code == SeparateJobs) found_.patch = PatchT;
+    ReadSheetAway();
+}
+
 void OspreyDriverC::ResetCounterIfDue() {
     const int when = plan_.resetsCounter;
     if (when == 0 || sheet_ == 0) return;
@@ -56,6 +64,7 @@ void OspreyDriverC::ResetCounterIfDue() {
     document.SetLong(0, document.GetLong() % mostSheets + 1);
     PutTag(document.GetId(), static_cast<LONG>(document.GetLong()));
     PutTag(tag::NextNumber, 1);
+    Numbers().Use(1);
     DevStopFeeding();
     imprint_ = {1, 1};
     if (run_.sheetsLeft != allSheets) run_.sheetsOwed += run_.sheetsLeft;

@@ -61,6 +61,7 @@ struct ScanPlan {
     // Which sheets the computer has to find; the others the scanner does.
     bool findsControlSheets = false, findsSeparators = false;
 
+    bool EndsJobs() const { return separators >= 3; }
     bool LeavesSeparatorsOut() const { return separators == 2 || separators == 4; }
     bool LeavesPagesOut() const {
         return removesBlankPages || leavesControlSheetsOut || LeavesSeparatorsOut();
@@ -230,6 +231,7 @@ class OspreyDriverC final : public WendrelDriverC {
     // counter_reset.cpp
     void ResetCounterIfDue();
     int AwaitPatchCode();
+    void LeaveSheetOut(int code);
     std::unique_ptr<PageStage> MakeCodeWatch();
 
     // imaging/stages.cpp

@@ -14,7 +14,7 @@ constexpr int AutoColour = 5792, RemoveBlankPages = 5440, Crop = 5718, Deskew = 
               Separators = 1447, ImprintText = 1411, CounterReset = 1816, Binding = 1806,
               ColourResolutionRate = 1805, ImprinterEnabled = 4197, DocumentStart = 1815, JobBegins = 1448,
               LengthControl = 5084, CropOption = 1812, BorderRemoval = 1796, JpegTransfer = 1813,
-              Margin = 5316, Reverse = 1405;
+              Margin = 5316, Reverse = 1405, NextNumber = 1412, NumbersBeginAnew = 5370;
 }
 
 class Osprey : public Wendrel {
@@ -482,6 +482,9 @@ TEST_F(Osprey, SeparatorsAreSeenByScannerAndComputer) {
     constexpr char paper[] = "letter, patch:T, letter*2";
     Choose(ImageKind::Colour, true);
     host->Set(tag::ScanAhead, 1);
+    host->Set(setting::ImprinterEnabled, 1);
+    host->Set(setting::ImprintText, "#");
+    host->Set(setting::NumbersBeginAnew, LONG{0});
     for (const int deskew : {0, 1}) {
         SCOPED_TRACE(deskew);
         host->Set(setting::Deskew, deskew);
@@ -493,12 +496,14 @@ TEST_F(Osprey, SeparatorsAreSeenByScannerAndComputer) {
         scanner->GiveAtMost(SIZE_MAX);
 
         host->Set(setting::Separators, markAndEnd);
+        host->Set(setting::NextNumber, 1);
         PutPaper(paper);
         DeliveredPage page;
         ASSERT_TRUE(host->Scan(page)) << host->ErrorText(host->end);
         for (int i = 1; i < 4; ++i) EXPECT_TRUE(host->ScanNext(page)) << i;
         host->driver.Send(message::Flush);
         EXPECT_EQ(scanner->SheetsLeft(), 2u) << "for the next job";
+        EXPECT_EQ(host->Get(setting::NextNumber), 3) << "which goes on with it";
     }
 }
 
@@ -545,7 +550,7 @@ TEST_F(Osprey, SeparatorsBeginJobs) {
 
 TEST_F(Osprey, CounterBeginsAnewBehindCertainSheets) {
     ASSERT_GE(FindExport<HRESULT()>(LoadLibrary("processing.dll"), "DllRegisterServer")(), 0);
-    constexpr int anyPatch = 8, patchT = 11, separator = 12, droppedSeparator = 13, calendar = 1;
+    constexpr int anyPatch = 8, patchT = 11, separator = 12, droppedSeparator = 13, calendar = 1, leaveOut = 2;
     Choose(ImageKind::Lineart, true);
     host->Set(setting::Binding, calendar);  // T reads as 3 on backs that lie upside down
     host->Set(tag::ScanAhead, 1);
@@ -555,15 +560,18 @@ TEST_F(Osprey, CounterBeginsAnewBehindCertainSheets) {
     for (const int when : {anyPatch, patchT, separator, droppedSeparator}) {
         SCOPED_TRACE(when);
         host->Set(setting::CounterReset, when);
+        host->Set(setting::ControlSheets, when == anyPatch ? leaveOut : LONG{0});
+        host->Set(setting::NextNumber, 41);
         host->Set(setting::Separators, when < separator ? 0 : when - separator + 1);
         const char* paper = when == anyPatch ? "letter*2, patch:2, letter" : "letter*2, patch:T, letter";
-        EXPECT_EQ(CountPages(paper), when == droppedSeparator ? 6 : 8);
+        EXPECT_EQ(CountPages(paper), when == droppedSeparator || when == anyPatch ? 6 : 8);
         EXPECT_EQ(host->Get(setting::DocumentStart), ++document);
+        EXPECT_EQ(host->Get(setting::NextNumber), 1);
     }
     std::vector<std::string> prints;
     for (int batch = 0; batch < 4; ++batch)
-        for (const char* number : {"1", "2", "3", "1"})
-            prints.push_back(std::string("behind: No.       ") + number);
+        for (const char* number : {"41", "42", "43", " 1"})
+            prints.push_back(std::string("behind: No.      ") + number);
     EXPECT_EQ(scanner->Printed(), prints);
 }
 

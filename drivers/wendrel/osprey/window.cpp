@@ -192,15 +192,14 @@ int OspreyDriverC::GetSheetsAhead() {
 }
 
 void OspreyDriverC::FillSheets(SetWindowData& window) {
-    const bool endsJobs = plan_.separators >= 3;
     // What the computer finds on a sheet comes too late for the next one, unless that waits in the feeder.
-    window.NoBuf = plan_.resetsCounter != 0 || (endsJobs && plan_.findsSeparators);
+    window.NoBuf = plan_.resetsCounter != 0 || (plan_.EndsJobs() && plan_.findsSeparators);
     window.FeedSpeed = !IsOn("FeedingSpeed");
     window.Deskew = GetTagLong("Deskew2") == 1124;
     window.Toppos = window.Btmpos = plan_.SeesWholeSheet();
     window.DetectControlSheet = plan_.obeysControlSheets && !plan_.findsControlSheets;
     window.DetectSeparationSheet = plan_.separators != 0 && !plan_.findsSeparators;
-    window.HaltAtSeparationSheet = endsJobs && !plan_.findsSeparators;
+    window.HaltAtSeparationSheet = plan_.EndsJobs() && !plan_.findsSeparators;
 
     constexpr struct { std::uint32_t mode, stop; } byHand[] = {{0, 0}, {1, 2}, {2, 1}, {3, 0}};
     const auto& manual = byHand[std::clamp<TagLong>(GetTagLong("ManualFeed"), 0, 3)];
