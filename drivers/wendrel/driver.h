@@ -95,9 +95,7 @@ inline constexpr int noHalftone = -1;
 int HalftoneCode(std::string_view dither);  // the pattern of a choice of "Dither"
 
 inline constexpr TagLong ownCurve = 1;  // a choice of "Gamma": the tables that the user has made
-using Levels = std::array<std::uint8_t, 256>;
-// The scanner counts ink, everybody else light. It is the same way back.
-Levels CountedOtherwise(std::span<const std::uint8_t, 256> levels);
+using Levels = std::array<std::uint8_t, 256>;  // of light, for each that comes in
 
 class WendrelDriverC : public SDKDriverBaseC {
   public:
@@ -188,7 +186,7 @@ class WendrelDriverC : public SDKDriverBaseC {
     void SendCurve(const Levels& levels, int channel, int dataType = wendrel::GammaTable);
     void SendDither(const char* setting);
     void FillTable(std::span<std::uint8_t> table, const char* setting);
-    Levels GetCurve(const char* setting);  // as the scanner counts
+    Levels GetCurve(const char* setting);
 
     bool IsOn(std::string_view name) { return GetTagLong(name) != 0; }
     bool IsHandFed() { return GetTagLong("ManualFeed") != 0; }

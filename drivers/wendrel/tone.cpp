@@ -11,16 +11,10 @@ void WendrelDriverC::FillTable(std::span<std::uint8_t> table, const char* settin
         table[i] = static_cast<std::uint8_t>(values.GetLong(static_cast<int>(i)));
 }
 
-Levels CountedOtherwise(std::span<const std::uint8_t, 256> levels) {
-    Levels other;
-    for (std::size_t i = 0; i < other.size(); ++i) other[255 - i] = static_cast<std::uint8_t>(~levels[i]);
-    return other;
-}
-
 Levels WendrelDriverC::GetCurve(const char* setting) {
     Levels levels;
     FillTable(levels, setting);
-    return CountedOtherwise(levels);
+    return levels;
 }
 
 void WendrelDriverC::SendCurve(const Levels& levels, int channel, int dataType) {

@@ -68,14 +68,14 @@ int CommUICustomGamma(HWND owner, const char* file, BYTE kind, CommUICurves* cur
 
 int CommUIGetGammaTable(CommUICurve curve, BYTE kind, CommUITables* tables) {
     if (!tables || curve.gamma == 0) return Failed;
-    BYTE* const levels = tables->levels[0];
+    BYTE* const ink = tables->ink[0];
     for (int i = 0; i < 256; ++i) {
         const double bent = std::pow(i / 255.0, 10.0 / curve.gamma);
         const double light = ((bent - 0.5) * curve.contrast / 100 + 0.5) * curve.brightness / 100;
-        levels[i] = static_cast<BYTE>(std::lround(std::clamp(light, 0.0, 1.0) * 255));
+        ink[255 - i] = static_cast<BYTE>(255 - std::lround(std::clamp(light, 0.0, 1.0) * 255));
     }
     if (kind == CommUIColour)
-        for (int colour : {1, 2}) std::copy_n(levels, 256, tables->levels[colour]);
+        for (int colour : {1, 2}) std::copy_n(ink, 256, tables->ink[colour]);
     return Done;
 }
 

@@ -43,8 +43,8 @@ struct CommUICurves {
 enum CommUICurveKind : BYTE { CommUIGrey = 0, CommUIColour = 1 };
 int CommUICustomGamma(HWND owner, const char* file, BYTE kind, CommUICurves* curves, LONG* chosen);
 
-// One table for grey, one for each colour. Levels count light: 255 is white.
+// One table for grey, one for each colour. They count ink: 255 is black.
 struct CommUITables {
-    BYTE levels[3][256];
+    BYTE ink[3][256];
 };
 int CommUIGetGammaTable(CommUICurve curve, BYTE kind, CommUITables* tables);

@@ -88,8 +88,8 @@ TEST_F(CommUI, MakesCurvesThatGoFromBlackToWhite) {
     CommUITables straight, light;
     ASSERT_EQ(table({}, CommUIColour, &straight), 0);
     ASSERT_EQ(table({.gamma = 22}, CommUIGrey, &light), 0);
-    for (int i = 0; i < 256; ++i) EXPECT_EQ(straight.levels[2][i], i);
-    EXPECT_EQ(light.levels[0][0], 0);
-    EXPECT_GT(light.levels[0][100], 150);
-    EXPECT_EQ(light.levels[0][255], 255);
+    for (int i = 0; i < 256; ++i) EXPECT_EQ(straight.ink[2][i], i);
+    EXPECT_EQ(light.ink[0][0], 0);
+    EXPECT_LT(light.ink[0][155], 105);
+    EXPECT_EQ(light.ink[0][255], 255);
 }

@@ -83,7 +83,6 @@ class WendrelScanner final : public Scanner {
     std::size_t LineUnit(const Area& area) const;
     int DummyLines(const Area& area) const;
     std::vector<int> CurvesOf(const Area& area, int window) const;
-    std::vector<std::uint8_t> Tones(int curve) const;
     bool IsDuplex() const { return areas_.contains(0) && areas_.contains(0x80); }
 
     struct Area {

@@ -117,14 +117,6 @@ std::vector<int> WendrelScanner::CurvesOf(const Area& area, int number) const {
     return {area.picture.kind == ImageKind::Grey ? side | grey : side};
 }
 
-// Curves count ink.
-std::vector<std::uint8_t> WendrelScanner::Tones(int curve) const {
-    const std::vector<std::uint8_t>& ink = tones_.at(curve);
-    std::vector<std::uint8_t> tones(ink.rbegin(), ink.rend());
-    std::ranges::transform(tones, tones.begin(), std::bit_not<>());
-    return tones;
-}
-
 // What is seen of the way before the sheet. A document of a known length has its middle where the sheet has it; else there is
 // as much before the sheet as behind it, but no more than a crooked one needs.
 int WendrelScanner::LengthBefore(const Sheet& sheet, const Area& area) {
@@ -145,7 +137,7 @@ Picture WendrelScanner::Photograph(const Sheet& sheet, int number) const {
     if (area.endsWithPaper) window.length = std::min(window.length, std::max(end - window.top, 1));
     const bool isColour = window.kind == ImageKind::Colour;
     const std::vector<int> curves = CurvesOf(area, number);
-    if (!curves.empty() && !isColour) window.tones = Tones(curves.front());
+    if (!curves.empty() && !isColour) window.tones = tones_.at(curves.front());
     constexpr std::uint8_t dark = 40;  // as GET BACK LEVEL has it
     if (Has("FBlkRll")) window.backing = dark;
     Picture picture = *TakePicture(sheet, SideOf(number), window);
@@ -159,7 +151,7 @@ Picture WendrelScanner::Photograph(const Sheet& sheet, int number) const {
     }
     if (!curves.empty() && isColour) {
         std::array<std::vector<std::uint8_t>, 3> tones;
-        std::ranges::transform(curves, tones.begin(), [&](int curve) { return Tones(curve); });
+        std::ranges::transform(curves, tones.begin(), [&](int curve) { return tones_.at(curve); });
         for (std::size_t i = 0; i < picture.data.size(); ++i) picture.data[i] = tones[i % 3][picture.data[i]];
     }
     if (area.isMirrored) Mirror(picture);

@@ -208,7 +208,7 @@ class OspreyDriverC final : public WendrelDriverC {
     std::vector<int> GetWantedPictures();
     void SendTables(int side) override;
     void SendCurveOf(int side, const Levels& levels, int channel);
-    // One, or one for each colour, as the scanner counts levels; none: it has its own.
+    // One, or one for each colour; none: the scanner has its own.
     std::vector<Levels> GetUsersCurves(bool isColour);
     void ChooseCurves(bool isColour, ZELK_IMG_PRM& how);
 

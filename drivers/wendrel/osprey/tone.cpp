@@ -16,6 +16,13 @@ std::span<const int> TablesOf(int side) {
     return std::span(tables).subspan(side < 0);
 }
 
+// The maker's library counts ink.
+Levels LightOf(const BYTE (&ink)[256]) {
+    Levels light;
+    for (std::size_t i = 0; i < light.size(); ++i) light[255 - i] = static_cast<std::uint8_t>(~ink[i]);
+    return light;
+}
+
 }  // namespace
 
 void OspreyDriverC::SendCurveOf(int side, const Levels& levels, int channel) {
@@ -56,7 +63,7 @@ std::vector<Levels> OspreyDriverC::GetUsersCurves(bool isColour) {
         if (place >= own.count ||
             make(own.items[place].curve, isColour ? CommUIColour : CommUIGrey, &tables) != 0)
             throw error::CurveFailed;
-        for (std::size_t i = 0; i < curves.size(); ++i) curves[i] = CountedOtherwise(tables.levels[i]);
+        for (std::size_t i = 0; i < curves.size(); ++i) curves[i] = LightOf(tables.ink[i]);
     } else {
         return {};
     }
@@ -67,7 +74,7 @@ void OspreyDriverC::ChooseCurves(bool isColour, ZELK_IMG_PRM& how) {
     const std::vector<Levels> curves = GetUsersCurves(isColour);
     how.gamma = !curves.empty();
     BYTE* const tables[] = {how.Gr, how.Gg, how.Gb};
-    for (std::size_t i = 0; i < curves.size(); ++i) std::ranges::copy(CountedOtherwise(curves[i]), tables[i]);
+    for (std::size_t i = 0; i < curves.size(); ++i) std::ranges::copy(curves[i], tables[i]);
 }
 
 // Those that a scan would take, as values of "Window".

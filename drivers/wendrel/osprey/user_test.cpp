@@ -69,9 +69,9 @@ TEST_F(OspreyUser, CurvesGoToEachSideAndColour) {
         const auto pages = host->ScanAll();
         ASSERT_THAT(pages, SizeIs(2)) << host->ErrorText(host->end);
         for (const SheetSide side : {SheetSide::Front, SheetSide::Back}) {
-            const auto expected = Photograph(
-                "letter", side,
-                {.kind = kind, .tones = {std::begin(tables.levels[0]), std::end(tables.levels[0])}});
+            std::vector<std::uint8_t> light(std::rbegin(tables.ink[0]), std::rend(tables.ink[0]));
+            std::ranges::transform(light, light.begin(), std::bit_not<>());
+            const auto expected = Photograph("letter", side, {.kind = kind, .tones = light});
             EXPECT_TRUE(pages[side == SheetSide::Back].data == expected);
         }
     }
