@@ -94,7 +94,7 @@ int DocumentCode(std::string_view pageSize);  // 0: none that the scanner knows
 inline constexpr int noHalftone = -1;
 int HalftoneCode(std::string_view dither);  // the pattern of a choice of "Dither"
 
-inline constexpr TagLong ownCurve = 1;  // a choice of "Gamma": the tables that the user has made
+inline constexpr TagLong ownCurve = 1;         // a choice of "Gamma": the tables that the user has made
 using Levels = std::array<std::uint8_t, 256>;  // of light, for each that comes in
 
 class WendrelDriverC : public SDKDriverBaseC {
@@ -181,7 +181,7 @@ class WendrelDriverC : public SDKDriverBaseC {
     void FillTone(wendrel::SetWindowData& window);
     void FillFeeding(wendrel::SetWindowData& window);
     virtual int GetSheetsAhead();
-    void TellNextImprint();  // where the next batch goes on, unless each begins anew
+    void TellNextImprint();          // where the next batch goes on, unless each begins anew
     void ExpectSheet(bool mayCome);  // the next one, which takes a number with it
     void SendCurve(const Levels& levels, int channel, int dataType = wendrel::GammaTable);
     void SendDither(const char* setting);

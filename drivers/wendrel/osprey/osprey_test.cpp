@@ -550,7 +550,8 @@ TEST_F(Osprey, SeparatorsBeginJobs) {
 
 TEST_F(Osprey, CounterBeginsAnewBehindCertainSheets) {
     ASSERT_GE(FindExport<HRESULT()>(LoadLibrary("processing.dll"), "DllRegisterServer")(), 0);
-    constexpr int anyPatch = 8, patchT = 11, separator = 12, droppedSeparator = 13, calendar = 1, leaveOut = 2;
+    constexpr int anyPatch = 8, patchT = 11, separator = 12, droppedSeparator = 13, calendar = 1,
+                  leaveOut = 2;
     Choose(ImageKind::Lineart, true);
     host->Set(setting::Binding, calendar);  // T reads as 3 on backs that lie upside down
     host->Set(tag::ScanAhead, 1);
