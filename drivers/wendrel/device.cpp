@@ -33,9 +33,12 @@ bool WendrelDeviceC::MatchInquiry(const std::string& pattern, const std::string&
 void WendrelDeviceC::Execute(std::span<const std::uint8_t> command, std::span<std::uint8_t> data,
                              Direction direction, std::shared_ptr<void> owner) {
     std::unique_lock turn(CommandLock(), std::defer_lock);
-    // The thread sanitizer doesn't know the lock behind try_lock_for, and the clock of try_lock_until can be set.
-    for (const Deadline limit(5000); !IsNoDevice() && !turn.try_lock(); Sleep(1))
-        if (limit.Passed()) throw error::DeviceHeld;
+    if (!IsNoDevice() && !turn.try_lock()) {
+        const std::lock_guard next(waiting_);
+        // The thread sanitizer doesn't know the lock behind try_lock_for, and the clock of try_lock_until can be set.
+        for (const Deadline limit(5000); !turn.try_lock(); Sleep(1))
+            if (limit.Passed()) throw error::DeviceHeld;
+    }
     SDKSTIPassthroughC::Execute(command, data, direction, std::move(owner));
 }
 
@@ -81,7 +84,8 @@ void WendrelDeviceC::ForgetWindows() {
 
 WendrelDeviceC::Piece WendrelDeviceC::ReadImage(int page, int window, std::span<std::uint8_t> buffer,
                                                 std::shared_ptr<void> owner) {
-    const std::lock_guard alone(CommandLock());  // until it is known how much has come
+    { const std::lock_guard afterOthers(waiting_); }  // or one read after the other leaves them no moment
+    const std::lock_guard alone(CommandLock());       // until it is known how much has come
     try {
         SendCmdRead(ReadDataCDB(ImageData, buffer.size(), page, window), buffer, std::move(owner));
     } catch (int code) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <mutex>
 #include <span>
 #include <string_view>
 
@@ -85,5 +86,6 @@ class WendrelDeviceC : public SDKSTIPassthroughC {
 
     const DeviceHabits habits_;
     bool isNetwork_ = false;
+    std::mutex waiting_;       // held by who waits for the scanner
     std::size_t residue_ = 0;  // of the last read that was short, as the scanner told it
 };
