@@ -50,6 +50,7 @@ void SwitchOn(SDKTagBaseC& tag) {
     tag.Other(name).SetLong(0, 1);
 }
 
+bool CanDetectControlSheets(SDKTagBaseC& tag);
 bool HasImageFilters(SDKTagBaseC& tag);
 bool HasBarcodeEngine(SDKTagBaseC& tag);
 

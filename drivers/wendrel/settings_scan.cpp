@@ -20,12 +20,6 @@ void StoreSides(SDKTagBaseC& tag, int, TagLong both) {
 
 // ---- Control sheets: 1 they are obeyed, 2 they aren't delivered either
 
-// Nothing changes while the scanner goes by it.
-bool CanDetectControlSheets(SDKTagBaseC& tag) {
-    const SettingOwner& driver = tag.GetDriver();
-    return (!driver.IsScanning() || driver.IsScanThread()) && Has<&Features::readsControlSheets>(tag) &&
-           !IsOn<"LongPaper">(tag);
-}
 TagLong FetchDetection(SDKTagBaseC& tag, int) {
     return tag.Other("DetectControlSheet").GetLong() != 0;
 }
@@ -62,6 +56,13 @@ SDKChoiceBaseC StopMode(SDKTagBaseC& tag) {
 }
 
 }  // namespace
+
+// Nothing changes while the scanner goes by it.
+bool wendrel::rules::CanDetectControlSheets(SDKTagBaseC& tag) {
+    const SettingOwner& driver = tag.GetDriver();
+    return (!driver.IsScanning() || driver.IsScanThread()) && Has<&Features::readsControlSheets>(tag) &&
+           !IsOn<"LongPaper">(tag);
+}
 
 std::span<const Setting> FeedingSettings() {
     // clang-format off

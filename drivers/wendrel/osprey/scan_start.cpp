@@ -64,8 +64,7 @@ ScanPlan OspreyDriverC::MakePlan() {
         plan.looksForPencil = plan.removesBlankPages && !plan.hasTwoPictures && IsImageType(BitonalImage) &&
                               !IsOn("BrightnessAuto") && !hasPattern;
     }
-    plan.obeysControlSheets = DetectsControlSheets() && !plan.hasTwoPictures && !plan.isAutoColour &&
-                              !plan.removesBlankPages && !IsOn("LongPaper");
+    plan.obeysControlSheets = DetectsControlSheets();
     // The scanner looks for no orders where it sees more than the page, and for no separators in what isn't its picture.
     plan.findsControlSheets = plan.obeysControlSheets && plan.SeesWholeSheet();
     plan.findsSeparators = plan.separators != 0 && (plan.findsControlSheets || plan.HasFilters());

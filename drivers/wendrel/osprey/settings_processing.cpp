@@ -72,6 +72,9 @@ std::string BlankRatioText(SDKTagBaseC&, TagLong value) {
 
 // ---- Paper
 
+bool CanObeyControlSheets(SDKTagBaseC& tag) {
+    return !HasTwoPictures(tag) && !IsOn<"RemoveBlankPage">(tag) && CanDetectControlSheets(tag);
+}
 bool CanHaveFilters(SDKTagBaseC& tag) {
     return HasImageFilters(tag) && !HasTwoPictures(tag) && Is<"BitsPerSample", 1>(tag);
 }
@@ -130,6 +133,8 @@ std::span<const Setting> ProcessingChoices() {
         {.id = 1403, .name = "DetectPageSize", .choice = List({0, 1})},
         {.name = "FeedingSpeed", .choice = List({0, 1}, 1), .texts = {{0, "Slow"}, {1, "Normal"}}},
         {.name = "ManualTimeoutMax", .choice = List({0, 1}), .enabled = IsOn<"ManualFeed">, .saved = true},
+        {.name = "DetectControlSheet", .enabled = CanObeyControlSheets},
+        {.name = "DetectControlSheetCheckbox", .enabled = CanObeyControlSheets},
         {.name = "DetectJobSep", .choice = List({0, 1, 2, 3, 4})},
         {.id = 1816, .name = "CounterReset", .choice = List({0, AnyPatch, Patch2, Patch3, PatchT, Separator, DroppedSeparator}),
          .declared = HasImprinter, .enabled = CanResetCounter, .readOnly = IsSideLocked, .afterChange = PrepareCounterReset,

@@ -47,10 +47,10 @@ SDKRatC OspreyDriverC::GetScannedResolution() {
 }
 
 bool OspreyDriverC::ScansWholePage() {
-    for (const char* name :
-         {"Crop2", "DeskewCheckbox", "Margin", "LengthControl", "LongPaper", "DetectPageSize"})
+    for (const char* name : {"Crop2", "DeskewCheckbox", "Margin", "LengthControl", "LongPaper",
+                             "DetectPageSize", "DetectControlSheet"})
         if (IsOn(name)) return true;
-    return IsOn("DetectControlSheet") && !IsOn("RemoveBlankPage");
+    return false;
 }
 
 // Where the paper has to be found, the scanner sees more than the page.
