@@ -33,10 +33,7 @@ static void Set(SDKDriverBaseC* driver, std::initializer_list<std::pair<const ch
 
 // What the dialog shows, and what some of that depends on.
 static LRESULT DefaultImage(SDKDriverBaseC* driver, LPARAM window) {
-    Set(driver, {{"WhichThreshold", 0},
-                 {"AutomaticThreshold", 1},
-                 {"WhichThreshold", 1},
-                 {"DynamicThreshGray4Bit", 1},
+    Set(driver, {{"DynamicThreshGray4Bit", 1},
                  {"AnyFilterEnabled", 0},
                  {"GammaDownloadedM", 0},
                  {"GammaDownloadedR", 0},

@@ -166,7 +166,7 @@ std::span<const Setting> BitternSettings() {
         {.id = 1352, .name = "DitherPattern", .choice = Range(0, 255).Elements(256)},
         {.id = 1304, .name = "DitherLength", .choice = One(8)},
         {.name = "IsGammaDownloadMono", .texts = {{1, "Selected"}, {anyOther, "Not Selected"}}},
-        {.id = 4165, .name = "WhichThreshold", .choice = List({0, 1}, 1), .enabled = IsOn<"BrightnessAuto">, .readOnly = Never},
+        {.id = 4165, .name = "WhichThreshold", .choice = One(1), .enabled = IsOn<"BrightnessAuto">, .readOnly = Never},
         {.id = 1760, .name = "AdaptiveThreshold", .choice = Range(1, 10, 1, 8), .enabled = IsAutomaticallyBitonal, .readOnly = Never},
         {.name = "DynamicThreshold", .choice = List({1, 2, 3, 4, 5}, 3), .enabled = IsAutomaticallyBitonal, .readOnly = Never,
          .fetch = FetchThreshold, .store = StoreThreshold, .viewOf = {"AdaptiveThreshold"},
