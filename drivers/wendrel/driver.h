@@ -124,7 +124,9 @@ class WendrelDriverC : public SDKDriverBaseC {
     bool CanPrintImprint();             // or it is off
     virtual bool HasItsCurves();        // "Gamma" wants none of the user's, or they are there
 
-    virtual bool ScansWholePage();  // whatever area the settings tell
+    // Whatever area was chosen. It may still be cut out of a page that is scanned whole.
+    virtual bool DeliversWholePage();
+    virtual bool ScansWholePage() { return DeliversWholePage(); }
     // Of the side and the part of its page that "Window" and "SubWindow" select, in dots, as the sheet goes through.
     RECT GetPlaceOnSheet();
     virtual std::vector<int> GetParts();  // values of "SubWindow" with a tone of their own

@@ -171,7 +171,7 @@ ScannedArea WendrelDriverC::GetChosenArea() {
     }
 }
 
-bool WendrelDriverC::ScansWholePage() {
+bool WendrelDriverC::DeliversWholePage() {
     return IsOn("LengthControl");
 }
 

@@ -43,7 +43,7 @@ std::optional<PageFilters> BitternDriverC::ChooseFilters() {
     if (bits > 1 && std::min(filters.front.scannedBits, filters.back.scannedBits) == 1)
         throw error::SidesDiffer;
     filters.front.scannedBits = filters.back.scannedBits = bits;
-    const bool isSizeKnown = !WendrelDriverC::ScansWholePage() && !MeasuresEachSheet();
+    const bool isSizeKnown = !DeliversWholePage() && !MeasuresEachSheet();
     if (ScansWholePage() && isSizeKnown) CutOutAreas(filters);
     return filters;
 }
@@ -111,7 +111,7 @@ int BitternDriverC::GetScannedBits() {
 
 // The paper's edges have to be seen. An area is cut out of the straightened page.
 bool BitternDriverC::ScansWholePage() {
-    return WendrelDriverC::ScansWholePage() || IsOn("Deskew") || IsOn("Crop");
+    return DeliversWholePage() || IsOn("Deskew") || IsOn("Crop");
 }
 
 // A crooked sheet sticks out on all sides. What is seen is as wide as the document, so that front and back mirror each other.

@@ -132,7 +132,7 @@ class OspreyDriverC final : public WendrelDriverC {
     std::vector<std::string> GetStoredConnections() const override;
     GeometryFilters GetGeometryFilters() const override { return GeometryFilters::OfDriver; }
     std::vector<int> GetParts() override;
-    bool ScansWholePage() override;  // window.cpp
+    bool DeliversWholePage() override;  // window.cpp
     Extent<SDKRatC> GetAreaMaximum(Axis axis) override;
     Extent<int> GetAxisLimits(Axis axis) override;
 

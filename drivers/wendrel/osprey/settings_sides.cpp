@@ -61,21 +61,6 @@ SDKChoiceBaseC FineResolutions(SDKTagBaseC& tag) {
 
 // ---- The scan area is that of the sheet, whichever picture is looked at
 
-SDKRatC FetchChosen(SDKTagBaseC& tag, int element) {
-    const KeyValue side(tag.Other("Window"), tag.Other("Window").GetLong() < 0 ? -1 : 1);
-    return tag.GetCellRat(element);
-}
-// Where all of the page is scanned, the area that was chosen has to wait.
-bool IsAreaIdle(SDKTagBaseC& tag) {
-    return !IsUnrestricted(tag) && !IsOn<"SubWindow">(tag) && Osprey(tag).ScansWholePage();
-}
-SDKRatC FetchPosition(SDKTagBaseC& tag, int element) {
-    return IsAreaIdle(tag) ? SDKRatC(0) : FetchChosen(tag, element);
-}
-template <SDKRatC PageDimensions::*extent>
-SDKRatC FetchExtent(SDKTagBaseC& tag, int element) {
-    return IsAreaIdle(tag) ? GetPageDimensions(tag.GetDriver(), true).*extent : FetchChosen(tag, element);
-}
 void StoreArea(SDKTagBaseC& tag, int element, SDKRatC value) {
     const TagLong window = tag.Other("Window").GetLong();
     const bool isForBoth = !IsUnrestricted(tag) && (window == 0 || (window == 2 && Is<"MySide2", 1>(tag)));
@@ -87,7 +72,7 @@ void StoreArea(SDKTagBaseC& tag, int element, SDKRatC value) {
 }
 
 bool IsAreaFree(SDKTagBaseC& tag) {
-    return !Osprey(tag).ScansWholePage();
+    return !Osprey(tag).DeliversWholePage();
 }
 
 // ---- Parts of the page with a brightness of their own
@@ -329,10 +314,10 @@ std::span<const Setting> SideSettings() {
         {.name = "SubResolutionAutoColor", .type = TypeRational, .choice = CoarseResolutions, .saved = false,
          .fetch = FetchCoarse<"ResolutionRateAutoColor">, .store = StoreCoarse<"ResolutionRateAutoColor">},
 
-        {.name = "XPositionInch", .fetch = FetchPosition, .store = StoreArea},
-        {.name = "YPositionInch", .fetch = FetchPosition, .store = StoreArea},
-        {.name = "ImageWidthInch", .fetch = FetchExtent<&PageDimensions::width>, .store = StoreArea},
-        {.name = "ImageLengthInch", .fetch = FetchExtent<&PageDimensions::length>, .store = StoreArea},
+        {.name = "XPositionInch", .store = StoreArea},
+        {.name = "YPositionInch", .store = StoreArea},
+        {.name = "ImageWidthInch", .store = StoreArea},
+        {.name = "ImageLengthInch", .store = StoreArea},
         {.name = "AreaEnabled", .choice = One(0), .enabled = IsAreaFree, .saved = false},
 
         {.name = "MySide2", .choice = Sides, .saved = false, .afterStore = SelectWindow, .text = SideText},

@@ -46,7 +46,7 @@ SDKRatC OspreyDriverC::GetScannedResolution() {
     return isCoarse ? GetTagByName("SubResolution").GetRat() : GetTag(tag::XResolution).GetRat();
 }
 
-bool OspreyDriverC::ScansWholePage() {
+bool OspreyDriverC::DeliversWholePage() {
     for (const char* name : {"Crop2", "DeskewCheckbox", "Margin", "LengthControl", "LongPaper",
                              "DetectPageSize", "DetectControlSheet"})
         if (IsOn(name)) return true;
