@@ -25,13 +25,14 @@ SDKMsgPtr ScanLoop::Run(DevHooks& device, int sides, ScanMode mode) {
     sidesToGo_ = sides;
     held_.clear();
     ++sheet_;
-    mayUseFlatbed_ = pageOpen_ = restartBatch_ = endRequested_ = toldStop_ = false;
+    mayUseFlatbed_ = pageOpen_ = endRequested_ = toldStop_ = false;
+    fate_ = Fate::Read;
     cancelled_.reset();
     deviceStops_ = driver_.GetTagLong(tag::Feeder) & feeder::code::StopsByItself;
 
     for (bool resolved = false;; resolved = true) {
         const std::optional<int> failure = RunBatch(resolved);
-        if (sidesToGo_ != 0 && !restartBatch_)
+        if (sidesToGo_ != 0 && fate_ != Fate::ScannedAgain)
             PutDueTags();  // else the sheet that they are for comes in the next scan
         if (cancelRequested) throw error::Cancelled;
         const bool isLoss = failure && *failure != error::NoPage && *failure != error::ScanStopped;
@@ -39,7 +40,7 @@ SDKMsgPtr ScanLoop::Run(DevHooks& device, int sides, ScanMode mode) {
         if (endRequested_ && !isLoss) return std::make_unique<SDKMsgErrorC>(error::NoPage, true);
         if (failure) throw *failure;
         if (stopRequested && sidesToGo_ != 0) throw error::NoPage;
-        if (!restartBatch_) return std::make_unique<SDKMsgScanDoneC>();
+        if (fate_ != Fate::ScannedAgain) return std::make_unique<SDKMsgScanDoneC>();
     }
 }
 
@@ -50,7 +51,6 @@ std::optional<int> ScanLoop::RunBatch(bool resolved) {
         for (;;) {
             try {
                 if (!resolved) BeginBatch();
-                batchActive_ = true;
                 StartDevice();
                 if (!stopRequested) ScanSheets();  // warming up takes time enough to think again
                 break;
@@ -145,12 +145,12 @@ void ScanLoop::StartDevice() {
 }
 
 void ScanLoop::ScanSheets() {
-    while (batchActive_ && sidesToGo_ != 0) {
+    while (sidesToGo_ != 0) {
         if (IsSheetStart()) driver_.BeforeSheet();
         if (ScanWindow()) {
             pages_.Put(std::make_unique<SDKMsgWindowDoneC>());
             AdvanceWindow();
-        } else if (!restartBatch_) {
+        } else if (fate_ != Fate::ScannedAgain) {
             SkipSheet();
         }
         if (IsSheetStart()) {
@@ -160,8 +160,9 @@ void ScanLoop::ScanSheets() {
             ChooseSides();
         }
         if (!pageOpen_) PassNextPage();
-        if (restartBatch_ && !manySheets_) return;  // a single sheet gets a batch of its own
-        if ((restartBatch_ || IsSheetStart()) && EndsAtSheet()) return;
+        const bool isAgain = fate_ == Fate::ScannedAgain;
+        if (isAgain && !manySheets_) return;  // a single sheet gets a batch of its own
+        if ((isAgain || IsSheetStart()) && EndsAtSheet()) return;
     }
 }
 
@@ -178,15 +179,14 @@ void ScanLoop::SkipSheet() {
 
 // Stages and readers need it between any two pages.
 void ScanLoop::PassNextPage() {
-    if (runningStages > 0 || (batchActive_ && sidesToGo_ != 0) || endRequested_) {
+    if (runningStages > 0 || sidesToGo_ != 0 || endRequested_)
         pages_.Put(std::make_unique<SDKMsgNextPageC>());
-    }
 }
 
 // ---- One window. False: it ended without being complete
 
 bool ScanLoop::ScanWindow() {
-    windowSkipped_ = restartBatch_ = false;
+    fate_ = Fate::Read;
     windowOpen_ = true;
     IgnoringErrors([&] { PassRequests(); });
     try {
@@ -198,10 +198,10 @@ bool ScanLoop::ScanWindow() {
         if (TriesFlatbedAfter(code)) throw FeederIsEmpty();
         throw;
     }
-    const bool isRead = !windowSkipped_;
+    const bool isRead = fate_ == Fate::Read;
     const bool isComplete = isRead && ReadWindow();
     windowOpen_ = false;
-    pageOpen_ = !isRead && restartBatch_;  // the next attempt goes on with it
+    pageOpen_ = !isRead && fate_ == Fate::ScannedAgain;  // the next attempt goes on with it
     if (!isComplete && !pageOpen_) pages_.Put(std::make_unique<SDKMsgErrorC>(error::ScanStopped));
     device_->DevEndWindow();
     mayUseFlatbed_ = false;
@@ -298,10 +298,10 @@ void ScanLoop::OnJobSeparator() {
     else
         pages_.Put(std::move(mark));
 
-    windowSkipped_ = windowSkipped_ || separatorMode_ == DropSheet || separatorMode_ == DropAndEnd;
+    const bool isDropped = separatorMode_ == DropSheet || separatorMode_ == DropAndEnd;
+    if (isDropped && fate_ == Fate::Read) fate_ = Fate::LeftOut;
     endRequested_ = endRequested_ || separatorMode_ == MarkAndEnd || separatorMode_ == DropAndEnd ||
                     separatorMode_ == BreakOffAndEnd;
-    if (separatorMode_ == BreakOffAndEnd) batchActive_ = false;
     if (separatorMode_ >= BreakOff) throw error::ScanStopped;
 }
 
@@ -310,7 +310,7 @@ void ScanLoop::OnFeedAction() {
     switch (driver_.GetTagLong(tag::FeedMode, 0, 1)) {
         case BeginAgain:
             windowOpen_ = false;
-            windowSkipped_ = restartBatch_ = true;
+            fate_ = Fate::ScannedAgain;
             break;
         case EndBatch: endRequested_ = true; break;
         case EndNow:

@@ -87,12 +87,12 @@ class ScanLoop {
     bool deviceStops_ = false;  // the scanner ends the feeding by itself when it is asked to
     bool manySheets_ = false;
 
-    bool batchActive_ = false;
+    enum class Fate { Read, LeftOut, ScannedAgain };
+
     bool batchStarted_ = false;
     bool pageOpen_ = false;  // its start went out, its end didn't
     bool windowOpen_ = false;
-    bool windowSkipped_ = false;
-    bool restartBatch_ = false;  // the window shall be scanned once more
+    Fate fate_ = Fate::Read;  // of the window at hand
     bool endRequested_ = false;
     std::optional<Deadline> cancelled_;  // once the scanner has been told: until when a side may go on
     bool toldStop_ = false;
