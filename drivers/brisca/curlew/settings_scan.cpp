@@ -177,7 +177,8 @@ std::span<const Setting> ScanSettings() {
     // clang-format off
     static const Setting settings[] = {
         {.name = "ScannerID", .choice = AnyText("")},
-        {.name = "ScanType", .choice = ScanTypes, .fallback = 3, .enabled = ChoosesSides, .device = ScannedSides, .store = StoreScanType},
+        {.name = "ScanType", .choice = ScanTypes, .fallback = 3, .enabled = ChoosesSides, .device = ScannedSides, .store = StoreScanType,
+         .texts = {{0, "Automatic"}, {3, "Front"}, {4, "Both sides"}}},
         {.name = "TwainScanMode", .choice = SinglePagesOrNot, .afterChange = ChangedSinglePages},
         {.name = "ManualFeed", .choice = ManualFeeds, .afterChange = ChangedFeeding,
          .texts = {{0, "Standard"}, {1, "Manual"}, {2, "Panel"}, {3, "Auto"}}},
