@@ -1,10 +1,13 @@
 #include "makers/brisca/rdd20.h"
 
 #include <tesseract/baseapi.h>
+#include <tesseract/ocrclass.h>
+#include <tesseract/resultiterator.h>
 
 #include <algorithm>
 #include <iterator>
 #include <memory>
+#include <string_view>
 
 #include "imaging/quarter_turns.h"
 #include "makers/brisca/library.h"
@@ -13,19 +16,26 @@
 
 namespace {
 
-// Whether most words make sense to a reader. Those that stand on their head hardly do.
+// Whether most words make sense to a reader. Those that stand on their head hardly do. No page has so many lines; specks do, and
+// to read them all would take seconds.
 bool IsLegible(const PixelRows& picture, int dotsPerInch) {
     constexpr int fewest = 2, sure = 80;  // percent
-    int words = 0, legible = 0;
+    int words = 0, legible = 0, linesLeft = 100;
     ReadPrint(picture, dotsPerInch, [&](tesseract::TessBaseAPI& reader) {
         reader.SetVariable("tessedit_char_whitelist", "");
         reader.SetPageSegMode(tesseract::PSM_SPARSE_TEXT);
-        const std::unique_ptr<char[]> text(reader.GetUTF8Text());
-        const std::unique_ptr<int[]> confidences(reader.AllWordConfidences());
-        for (const int* word = confidences.get(); word && *word >= 0; ++word) {
+        tesseract::ETEXT_DESC watch;
+        watch.cancel_this = &linesLeft;
+        watch.cancel = [](void* left, int) { return --*static_cast<int*>(left) < 0; };
+        reader.Recognize(&watch);
+        const std::unique_ptr<tesseract::ResultIterator> word(reader.GetIterator());
+        if (!word || word->Empty(tesseract::RIL_WORD)) return;
+        do {
+            const std::unique_ptr<char[]> text(word->GetUTF8Text(tesseract::RIL_WORD));
+            if (!text || std::string_view(text.get()) == " ") break;  // here it stopped
             ++words;
-            legible += *word >= sure;
-        }
+            legible += word->Confidence(tesseract::RIL_WORD) >= sure;
+        } while (word->Next(tesseract::RIL_WORD));
     });
     return legible >= fewest && 3 * legible > 2 * words;
 }

@@ -14,13 +14,12 @@
 
 namespace {
 
-std::string OwnFolder() {
-    return LinuxPath(FolderOf(ModulePath(ModuleFromAddress(reinterpret_cast<const void*>(&ModuleExports)))));
-}
-
 struct Reader {
     Reader() {
-        isReady = engine.Init(OwnFolder().c_str(), "eng", tesseract::OEM_LSTM_ONLY) == 0;
+        const std::string path = ModulePath(ModuleFromAddress(reinterpret_cast<const void*>(&ModuleExports)));
+        LoadLibrary(path.c_str());  // drivers let go of it after each page, and the reader stays
+        const std::string folder = LinuxPath(FolderOf(path));
+        isReady = engine.Init(folder.c_str(), "eng", tesseract::OEM_LSTM_ONLY) == 0;
         engine.SetVariable("debug_file", "/dev/null");  // else it complains when the program ends
         setMsgSeverity(L_SEVERITY_NONE);                // ... and about pages without letters
     }
