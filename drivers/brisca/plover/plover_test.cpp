@@ -383,6 +383,9 @@ TEST_F(Plover, TextIsReadFromItsPlace) {
     host.Set(tag::ScanType, bothSides);
     host.Set(tag::XResolution, 300);
     host.Set(readsFront, 1);
+    host.Set(tag::PageSize, "Scanner's Maximum");
+    EXPECT_EQ(host.Get(width), 229);  // as long as no place is chosen
+    host.Set(tag::PageSize, "American Check - 15.7 x 7.0 cm");
     host.Set(font, anyLetters);
     for (const auto& [setting, millimetres] : {std::pair(left, 118), {top, 3}, {width, 32}, {length, 9}})
         host.Set(setting, millimetres);

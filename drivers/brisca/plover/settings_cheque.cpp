@@ -131,6 +131,13 @@ SDKChoiceBaseC AreaSizes(SDKTagBaseC& tag) {
     return Range(1, rest, 1, rest);
 }
 
+// Who has chosen all of the page means all of a larger one, too.
+template <Axis axis>
+void StoreAreaEnd(SDKTagBaseC& tag, int element, TagLong value) {
+    constexpr TagLong end = INT32_MAX;  // reads as the last one offered
+    tag.SetCellLong(element, PageMillimetres<axis>(tag) == value ? end : value);
+}
+
 }  // namespace
 
 std::span<const Setting> ChequeSettings() {
@@ -191,9 +198,11 @@ std::span<const Setting> ChequeSettings() {
         {.id = 1752, .name = "BarSearchX", .choice = AreaStarts<Horizontal>, .enabled = IsOn<"BarSearchArea">, .text = MillimetreText},
         {.id = 1753, .name = "BarSearchY", .choice = AreaStarts<Vertical>, .enabled = IsOn<"BarSearchArea">, .text = MillimetreText},
         {.id = 5339, .name = "BarSearchXEnd", .choice = AreaEnds<"BarSearchX", Horizontal>,
-         .fallback = PageMillimetres<Horizontal>, .enabled = IsOn<"BarSearchArea">, .text = MillimetreText},
+         .fallback = PageMillimetres<Horizontal>, .enabled = IsOn<"BarSearchArea">, .store = StoreAreaEnd<Horizontal>,
+         .text = MillimetreText},
         {.id = 5340, .name = "BarSearchYEnd", .choice = AreaEnds<"BarSearchY", Vertical>,
-         .fallback = PageMillimetres<Vertical>, .enabled = IsOn<"BarSearchArea">, .text = MillimetreText},
+         .fallback = PageMillimetres<Vertical>, .enabled = IsOn<"BarSearchArea">, .store = StoreAreaEnd<Vertical>,
+         .text = MillimetreText},
         {.name = "BarSpaceEnable", .choice = List({0, 1}), .readOnly = RestsUnless<IsOn<"BarcodeEnable">>, .saved = true},
         {.name = "BarDataType"},
         {.name = "BarDataXPosition"},
@@ -212,9 +221,11 @@ std::span<const Setting> ChequeSettings() {
         {.id = 5068, .name = "OCRStartOffsetX", .choice = AreaStarts<Horizontal>, .enabled = IsOn<"OcrSearchArea">, .text = MillimetreText},
         {.id = 5069, .name = "OCRStartOffsetY", .choice = AreaStarts<Vertical>, .enabled = IsOn<"OcrSearchArea">, .text = MillimetreText},
         {.id = 5070, .name = "OCRWidth", .choice = AreaSizes<"OCRStartOffsetX", Horizontal>,
-         .fallback = PageMillimetres<Horizontal>, .enabled = IsOn<"OcrSearchArea">, .text = MillimetreText},
+         .fallback = PageMillimetres<Horizontal>, .enabled = IsOn<"OcrSearchArea">, .store = StoreAreaEnd<Horizontal>,
+         .text = MillimetreText},
         {.id = 5071, .name = "OCRLength", .choice = AreaSizes<"OCRStartOffsetY", Vertical>,
-         .fallback = PageMillimetres<Vertical>, .enabled = IsOn<"OcrSearchArea">, .text = MillimetreText},
+         .fallback = PageMillimetres<Vertical>, .enabled = IsOn<"OcrSearchArea">, .store = StoreAreaEnd<Vertical>,
+         .text = MillimetreText},
         {.id = 5087, .name = "OCRType", .choice = List({3, 4, 10, 11, 19}, 19), .enabled = ReadsText},
         {.name = "OCRTypeEx", .choice = List({19, 3, 4, 10, 11}), .enabled = ReadsText,
          .fetch = FetchOther<"OCRType">, .store = StoreOther<"OCRType">, .viewOf = {"OCRType"},

@@ -78,9 +78,10 @@ int FindBrightness(const PageInWork& page) {
     return Ask<decltype(Hist2Brightness)>(page, "Hist2Brightness", &block);
 }
 
-// ... in tones: that makes paper white. Half of a page's dots have nearly one light tone then; photographs stay as they are.
+// ... in tones: that makes paper white, and dark paper lighter. Half of a page's dots have nearly one tone then; photographs
+// stay as they are, and so does what is nearly black.
 int FindBrightnessOfTones(const PageInWork& page) {
-    constexpr int nearly = 16, greyest = 64;
+    constexpr int nearly = 16, most = 64;
     const std::array<DWORD, 256> ink = CountInk(page);
     const DWORD dots = std::accumulate(ink.begin(), ink.end(), DWORD{0});
     const auto levelAt = [&](DWORD quarter) {
@@ -89,9 +90,9 @@ int FindBrightnessOfTones(const PageInWork& page) {
         }
         return level;
     };
-    const int paper = levelAt(2);
-    const bool isPaper = paper < greyest && levelAt(3) - levelAt(1) < nearly;
-    return std::clamp(page.tones.exposure + (isPaper ? paper : 0), 1, 255);
+    const int paper = levelAt(2), lighter = std::min({paper, most, std::max(3 * most - paper, 0)});
+    const bool isPaper = levelAt(3) - levelAt(1) < nearly;
+    return std::clamp(page.tones.exposure + (isPaper ? lighter : 0), 1, 255);
 }
 
 void WriteTones(const ToneTable& tones) {
