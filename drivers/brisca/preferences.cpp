@@ -16,7 +16,7 @@ std::vector<std::string> ListKeys(const std::string& path) {
     std::vector<std::string> names;
     HKEY key = 0;
     if (RegOpenKeyEx(HKEY_CURRENT_USER, path.c_str(), 0, KEY_READ, &key) != 0) return names;
-    char name[256];
+    char name[3 * 255 + 1];  // as long as a key's may be, in any script
     for (DWORD index = 0, size = sizeof(name);
          RegEnumKeyEx(key, index, name, &size, nullptr, nullptr, nullptr, nullptr) == 0;
          ++index, size = sizeof(name))
