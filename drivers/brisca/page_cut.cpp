@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "imaging/tones.h"
 #include "makers/brisca/quorlip.h"
 #include "makers/brisca/rmslant.h"
 #include "runtime/protocol.h"
@@ -44,13 +45,29 @@ PageImage TakePart(const PageImage& page, int left, int top, int width, int line
     return part;
 }
 
+static PageImage Darkened(const PageImage& scan, int most) {  // what has no more light than that
+    PageImage page = TakePart(scan, 0, 0, scan.width, scan.lines);
+    const int black = scan.bits == 8 ? 255 : 0;
+    ToneTable tones;
+    for (int level = 0; level < 256; ++level)
+        tones[static_cast<std::size_t>(level)] =
+            static_cast<std::uint8_t>((level ^ black) <= most ? black : level);
+    MapTones(page.AsWritable(), tones);
+    return page;
+}
+
 CutPage CutOut(PageImage scan, const PageCut& cut, const OptionalLibrary& search,
                const OptionalLibrary& slant) {
     const BriscaImage image = Describe(scan, cut.dotsPerInch);
     const auto& [left, top, width, lines] = cut.part;
     PageBlock found;
-    auto* detect = search.Find<decltype(DetectWidth)>("DetectWidth");
-    if (!detect || !detect(&image, &found)) {
+    const auto isFound = [&, detect = search.Find<decltype(DetectWidth)>("DetectWidth")] {
+        if (!detect || cut.wornLight == 0) return detect && detect(&image, &found);
+        const PageImage darker = Darkened(scan, cut.wornLight);
+        const BriscaImage searched = Describe(darker, cut.dotsPerInch);
+        return detect(&searched, &found) != 0;
+    };
+    if (!isFound()) {
         if (cut.toItsSize) return {std::move(scan), cut.usualLeft, cut.usualTop};
         return {TakePart(scan, cut.usualLeft + left, cut.usualTop + top, width, lines), -left, -top};
     }

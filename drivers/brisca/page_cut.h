@@ -25,6 +25,7 @@ struct PageCut {
     int usualLeft = 0, usualTop = 0;  // where the page lies on the scan when it can't be seen
     int pageWidth = 0;                // of the chosen size, when narrower sheets lie in its middle
     int dotsPerInch = 0;
+    int wornLight = 0;                  // up to which a worn roller is seen; 0: it is as dark as usual
     int sheetLeft = 0, sheetWidth = 0;  // on the scan, if the scanner has measured it; width 0: it hasn't
 };
 // `search` has DetectWidth (makers/brisca/quorlip.h), `slant` rm_slant. Without them, the part is taken where it usually

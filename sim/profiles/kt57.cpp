@@ -138,7 +138,8 @@ void Kt57::SetWindow(Command& command) {
         window.contrast = percent(32);
     }
     InRange("the right edge", window.left + window.width, 1, widest);
-    InRange("the lower edge", window.top + window.length, 1, longest);
+    constexpr int margins = 2 * 10 * unitsPerInch * 10 / 254;  // above and below the longest sheet
+    InRange("the lower edge", window.top + window.length, 1, longest + margins);
     Require(!hasWideSteps_ || window.width * x / unitsPerInch % 32 == 0, "widths go by 32 dots");
     windows_[data.Byte(8)] = window;
 }

@@ -678,6 +678,9 @@ TEST_F(Curlew, ApplicationsSeeTheSizeOfTheFile) {
     LONG most = 0;
     host.driver.Send(message::GetChoiceLong, TagParameter(tag::ImageWidth, RangeMaximum), &most);
     EXPECT_EQ(most, Get(tag::ImageWidth));
+    EXPECT_EQ(Get(tag::ImageLength), 3574 + 2 * 78);
+    PutPaper("letter");
+    EXPECT_EQ(host.ScanAll().size(), 1u) << host.ErrorText(host.end);
 }
 
 // Areas are those of the upright page. A sheet that goes through sideways has its back the other way up.
@@ -725,9 +728,11 @@ struct WideSteps : Curlew {
 };
 
 TEST_F(WideSteps, SomeScannersHaveWidthsOfWholeWords) {
-    constexpr int deskew = 4176;
+    constexpr int deskew = 4176, margin = 5317;
     host.Set(tag::XResolution, 300);
-    for (const LONG wanted : {0, 1111}) {  // never narrower than the scanner can
+    for (const auto& [around, wanted] :
+         {std::pair(5, 0), {0, 0}, {0, 1111}}) {  // never narrower than the scanner can
+        host.Set(margin, around);
         host.Set(tag::ImageWidth, wanted);
         PutPaper("letter");
         const auto pages = host.ScanAll();

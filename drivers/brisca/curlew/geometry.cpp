@@ -16,6 +16,20 @@ int ToUnits(SDKRatC inches) {
     return static_cast<int>((inches * unitsPerInch).Whole());
 }
 
+// With the margins above and below the longest sheet, in millimetres.
+int LongestScan(int margin) {
+    constexpr int widest = 10;
+    return pathLength + 2 * Dots(std::clamp(margin, 0, widest), unitsPerInch);
+}
+
+// Whose roller is worn, so that pages come with a part of it, tells how light it is: DetectWidthThreshold=90. The search allows
+// for the usual.
+int GetWornLight() {
+    constexpr int usual = 32;
+    const int light = ReadDriverNumber("DetectWidthThreshold", usual);
+    return light > usual ? light : 0;
+}
+
 }  // namespace
 
 // Whose paper is never larger than this has his scans sooner: AutoWidth=210 in the driver's section of setscan.ini.
@@ -76,7 +90,8 @@ CurlewDriverC::Area CurlewDriverC::GetSearchedArea(int step) {
         length = std::min(length, ToUnits(page.length));
     }
     width = std::min(width + 2 * Dots(beside, unitsPerInch), pathWidth);
-    length = std::min(length + 2 * Dots(above, unitsPerInch), pathLength);
+    length = std::min(length + 2 * Dots(above, unitsPerInch),
+                      GetTagLong("DetectPageSize") ? pathLength : LongestScan(above));
     const int left = (pathWidth - width) / 2 / step * step;
     return {left, 0, (pathWidth - 2 * left) / step * step, length, above};
 }
@@ -96,7 +111,7 @@ CurlewDriverC::Area CurlewDriverC::GetScannedArea() {
     area.margin = std::max(area.margin, 0);
     area.top = std::max(area.top + Dots(area.margin, unitsPerInch), 0);
     const int stepDown = ScansFast() ? 2 * unitsPerInch / GetResolution() : 1;  // lines come in pairs
-    area.length = std::min(area.length, (pathLength - area.top) / stepDown * stepDown);
+    area.length = std::min(area.length, (LongestScan(area.margin) - area.top) / stepDown * stepDown);
     return area;
 }
 
@@ -114,7 +129,8 @@ brisca::PageCut CurlewDriverC::GetPageCut(int window) {
             .usualLeft = dots(besidePage - GetScannedArea().left),
             .usualTop = dots(Dots(GetScannedArea().margin, unitsPerInch)),
             .pageWidth = dots(pageWidth),
-            .dotsPerInch = GetResolution()};
+            .dotsPerInch = GetResolution(),
+            .wornLight = GetWornLight()};
 }
 
 int CurlewDriverC::GetDeliveredDots(Axis axis) {
@@ -127,6 +143,7 @@ int CurlewDriverC::GetDeliveredDots(Axis axis) {
 TagLong CurlewDriverC::GetMostDots(Axis axis, TagLong wanted) {
     const bool isAcross = (axis == Horizontal) != IsQuarterTurned(*this);
     const int step = isAcross ? features_.widthStep : 1;
-    const TagLong most = (isAcross ? pathWidth : pathLength) * GetResolution() / unitsPerInch;
+    const int path = isAcross ? pathWidth : LongestScan(static_cast<int>(GetTagLong("MarginLength")));
+    const TagLong most = path * GetResolution() / unitsPerInch;
     return std::min(wanted, most) / step * step;
 }

@@ -46,9 +46,9 @@ SDKChoiceBaseC DeliveredDots(SDKTagBaseC& tag) {
     if (FindsSize(tag)) return One(Driver(tag).GetDeliveredDots(axis));  // nobody knows yet: at most that
     const SDKChoiceBaseC without = StandardChoice(tag);  // it counts from the position that is told
     const int margins = 2 * MarginDots(tag);
-    const TagLong least = std::max<TagLong>(without.GetLongItem(RangeMinimum) + margins, 1);
-    const TagLong most =
-        Driver(tag).GetMostDots(axis, without.GetLongItem(RangeMaximum) - MarginBefore(tag) + margins);
+    const auto deliverable = [&](TagLong dots) { return Driver(tag).GetMostDots(axis, dots); };
+    const TagLong least = std::max<TagLong>(deliverable(without.GetLongItem(RangeMinimum) + margins), 1);
+    const TagLong most = deliverable(without.GetLongItem(RangeMaximum) - MarginBefore(tag) + margins);
     return Range(least, most, 1, most);
 }
 
