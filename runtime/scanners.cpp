@@ -36,10 +36,8 @@ struct Scanner {
     std::string connection;  // which one it is, where several of the model are connected
     bool isConnected = false;
 
-    std::string Shown() const {
-        const std::string name = connection.empty() ? model : model + ", " + connection;
-        return isConnected ? name + " " + Translated("(connected)") : name;
-    }
+    std::string Name() const { return connection.empty() ? model : model + ", " + connection; }
+    std::string Shown() const { return isConnected ? Name() + " " + Translated("(connected)") : Name(); }
     int LikenessTo(const Scanner& other) const {
         if (driver != other.driver) return 0;
         if (model != other.model) return 1;
@@ -190,6 +188,18 @@ ResultWord QelDrvGetScanName(HWND, char* name) {
     if (!name || scanner.empty() || !IsInstalled(scanner)) return MakeResult(error::NoConfiguration, 0);
     CopyText(scanner, name, MAX_PATH);
     return 0;
+}
+
+ResultWord SelectScannerByName(const std::string& name, std::vector<std::string>* offered) {
+    Selection selection{InstalledScanners(), {}};
+    const auto isMeant = [&](const Scanner& scanner) {
+        return name.empty() ? scanner.isConnected
+                            : EqualNoCase(name, scanner.Name()) || EqualNoCase(name, scanner.Shown());
+    };
+    if (offered) std::ranges::transform(selection.scanners, std::back_inserter(*offered), &Scanner::Shown);
+    if (std::ranges::count_if(selection.scanners, isMeant) != 1) return MakeResult(error::NoConfiguration, 0);
+    selection.chosen = *std::ranges::find_if(selection.scanners, isMeant);
+    return Keep(selection) ? 0 : MakeResult(error::WriteFailed, 0);
 }
 
 std::function<void()> SelectionAsItIs() {

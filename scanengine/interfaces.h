@@ -42,7 +42,8 @@ struct IWkEngine : Interface<"86895168-F8F8-11D3-930B-00500467683D", IDispatch> 
     // The scanner's: PAPERSOURCE, PAPERSOURCES, PAPERSIZE, PAPERSIZES, TOKENS and NEEDSDOUBLESIDED (the scanner takes one side
     // at a time). TOKENS are the names for IWkPage::get_Token ("MICR", "Account Number" ...); there are none until the user has
     // switched on "Read the line at the bottom of checks" (ShowSetup, "Checks..."). The engine's: SINGLEPAGE, MULTITHREADED,
-    // OUTPUTDIRECTORY and SILENT (no events; counts when the scanner is used first).
+    // OUTPUTDIRECTORY and SILENT (no events; counts when the scanner is used first). SCANNER is the model; setting it chooses one
+    // as ShowSetup does, by its name there.
     virtual HRESULT GetProperty(BSTR name, VARIANT* value) = 0;
     virtual HRESULT SetProperty(BSTR name, VARIANT value) = 0;
 

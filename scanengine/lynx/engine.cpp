@@ -101,6 +101,11 @@ Paper CWkEngine::WantedPaper() const {
             .size = properties_.Has("PAPERSIZE") ? properties_.Text("PAPERSIZE") : ""};
 }
 
+void CWkEngine::WantPaper(const Paper& paper) {
+    properties_.Insert("PAPERSOURCE", paper.source);
+    properties_.Insert("PAPERSIZE", paper.size);
+}
+
 ScanOrder CWkEngine::MakeOrder() const {
     return {.folder = OutputFolder(properties_.Text("OUTPUTDIRECTORY")),
             .paper = WantedPaper(),
@@ -141,8 +146,7 @@ HRESULT CWkEngine::ShowSetup(LONG kind) {
         Paper paper = WantedPaper();
         isCancelled = !worker.RunSetup(GetForegroundWindow(), static_cast<SetupKind>(kind), paper);
         if (isCancelled) return;
-        properties_.Insert("PAPERSOURCE", paper.source);
-        properties_.Insert("PAPERSIZE", paper.size);
+        WantPaper(paper);
     });
     return result == S_OK && isCancelled ? S_FALSE : result;
 }
@@ -196,6 +200,11 @@ HRESULT CWkEngine::GetProperty(BSTR name, VARIANT* value) {
 HRESULT CWkEngine::SetProperty(BSTR name, VARIANT value) {
     return Answer([&] {
         const std::string key = Utf8(name);
+        if (key == "SCANNER") {
+            Paper paper = WantedPaper();
+            Worker().TakeScanner(Variant(value).Text(), paper);
+            return WantPaper(paper);
+        }
         const ScannerProperty* property = FindScannerProperty(key);
         if (!property || !property->choice) return properties_.Put(key, value);
         Paper paper;

@@ -50,6 +50,7 @@ class CWkEngine final
     HRESULT AnswerInto(Result* result, const Question& question);
     CScanWorker& Worker();
     Paper WantedPaper() const;
+    void WantPaper(const Paper& paper);
     ScanOrder MakeOrder() const;
     void ScanSinglePage(const std::string& fileName, IDispatch** result);
 

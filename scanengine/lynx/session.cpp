@@ -85,6 +85,7 @@ void CScanSession::UnloadDriver() {
 
 void CScanSession::SelectScanner(HWND owner) {
     char name[MAX_PATH] = "";
+    if (QelDrvGetScanName(owner, name) < 0) SelectScannerByName("");
     CheckResult(QelDrvGetScanName(owner, name), "QelDrvGetScanName");
     // Without a connection the driver is to look for another one of its models.
     const auto chosen = [&] { return ReadIniText(name, "Connection", "", settingsFile); };
@@ -101,6 +102,20 @@ void CScanSession::NeedScanner() {
     if (HasScanner()) return;
     const NobodyThere quiet;
     SelectScanner(0);
+}
+
+void CScanSession::TakeScanner(const std::string& name, Paper& paper) {
+    std::vector<std::string> offered;
+    const ResultWord result = SelectScannerByName(name, &offered);
+    if (ErrorNumber(result) == error::NoConfiguration) {
+        std::string words = EngineText(TEXT_UNKNOWN_SCANNER, name);
+        for (const std::string& scanner : offered) words += "\n  " + scanner;
+        throw CWkException(EngineCode(TEXT_UNKNOWN_SCANNER), words);
+    }
+    CheckResult(result, settingsFile);
+    const NobodyThere quiet;
+    SelectScanner(0);
+    UseWhatFits(paper);
 }
 
 void CScanSession::LoadDriver() {

@@ -60,13 +60,15 @@ class CScanSession {
 
     // --- The scanner (session.cpp) ---
 
-    // Loads the driver of the user's choice, unless it's loaded already. It may ask for its scanner.
+    // Loads the driver of the user's choice, unless it's loaded already. It may ask for its scanner. Without a choice the only
+    // scanner that is connected is taken.
     void SelectScanner(HWND owner);
     void NeedScanner();  // the same without a question: who scans unattended gets an error
     bool HasScanner() const { return driver_.record.procedure; }
     std::string ScannerModel() const { return GetTagText(tag::ScannerId, MAX_PATH); }
     // False when the user cancels. What he chooses goes into `paper`, in English; the rest of it stays.
     bool RunSetup(HWND owner, SetupKind kind, Paper& paper);
+    void TakeScanner(const std::string& name, Paper& paper);  // the same without a dialog, by the name there
     bool HasMicrReader() const { return hasMicrReader_; }
 
     // --- Scanning (scan_job.cpp) ---

@@ -38,12 +38,16 @@ ComPtr<IWkEngine> CreateEngine() {
 // False when the user cancels.
 bool SetUp(IWkEngine& engine, const Options& options) {
     const auto isAccepted = [&](SetupKind dialog) {
-        if (!HasScreen()) throw std::runtime_error(Text(TEXT_NO_SCREEN));
+        if (!HasScreen())
+            throw std::runtime_error(Text(TEXT_NO_SCREEN) +
+                                     (dialog == ChooseScanner ? "\n" + Text(TEXT_CHOOSE_BY_NAME) : ""));
         const HRESULT end = engine.ShowSetup(dialog);
         Check(end);
         return end == S_OK;
     };
-    return (!options.choosesScanner || isAccepted(ChooseScanner)) &&
+    if (!options.scanner.empty()) Check(engine.SetProperty(BStr("SCANNER"), Variant(options.scanner)));
+    const bool asksForScanner = options.choosesScanner && options.scanner.empty();
+    return (!asksForScanner || isAccepted(ChooseScanner)) &&
            (!options.showsSettings || isAccepted(ScannerSettings));
 }
 

@@ -11,6 +11,7 @@
 #include "platform/com/objects.h"
 #include "platform/controls/controls.h"
 #include "platform/system/ini.h"
+#include "platform/system/registry.h"
 #include "platform/system/time.h"
 #include "platform/window/testing.h"
 #include "tools/capture/install.h"
@@ -44,11 +45,14 @@ Outcome Type(const std::string& command, const std::string& interruptAt = {}) {
     return outcome;
 }
 
+// Without the drivers that are there for tests alone, and say that they have found something.
+const std::string installed = "SCANNING_MODULES=${SCANNING_MODULES%%:*} ";
+
 TEST(Capture, SaysWhatIsWrong) {
     EXPECT_THAT(Type("capture").text, HasSubstr("The scan engine is not installed"));
     ASSERT_TRUE(InstallClasses("lynx"));
     for (const char* const command : {"capture", "capture --source Feeder"})
-        EXPECT_THAT(Type(command).text, HasSubstr("choose one.\n\"capture --choose\""));
+        EXPECT_THAT(Type(installed + command).text, HasSubstr("choose one.\n\"capture --choose\""));
     ASSERT_EQ(Type("sample_scanner black-and-white").exitCode, 0);
     const struct {
         const char* command;
@@ -95,6 +99,19 @@ TEST(Capture, ScansWithAnyDriverThatSaysHowToTryIt) {
             std::async(std::launch::async, [&] { return Type("capture --folder '" + shared + "'"); }));
     for (auto& run : runs) EXPECT_THAT(run.get().text, HasSubstr("\n5 pages scanned"));
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(shared), {}), 20);
+}
+
+TEST(Capture, FindsItsScannerWithoutAScreen) {
+    ASSERT_EQ(Type("sample_scanner colour").exitCode, 0);
+    const struct {
+        const char* chosenBefore;
+        std::string command;
+    } cases[] = {{"", installed + "capture"}, {"SPARROW", "capture --choose 'Ruvudaz TK-38'"}};
+    for (const auto& [chosenBefore, command] : cases) {
+        WriteRegistryText(HKEY_CURRENT_USER, "Software\\Orrinlatt\\OSKA", "Scanner", chosenBefore);
+        EXPECT_THAT(Type(command + " --single --folder $SCANNING_ROOT/unseen").text, HasSubstr("2552 x 3300"));
+    }
+    EXPECT_THAT(Type("capture --choose NAME").text, HasSubstr("Choose one of these:\n  Ruvudaz TK-38"));
 }
 
 TEST(Capture, HasAWindowForStackAfterStack) {

@@ -1,6 +1,7 @@
 #include "tools/capture/options.h"
 
 #include <stdexcept>
+#include <utility>
 
 #include "platform/system/command_line.h"
 #include "platform/system/paths.h"
@@ -14,6 +15,9 @@ Options ReadOptions(const std::vector<std::string>& arguments) try {
         {"--size", &options.size},
         {"--single", &options.isSinglePage},
         {"--choose", &options.choosesScanner},
+        {"", [&](const std::string& name) {  // of the scanner
+             return options.choosesScanner && std::exchange(options.scanner, name).empty();
+         }},
         {"--settings", &options.showsSettings},
         {"--window", &options.hasWindow},
         {"--help", &options.wantsHelp},

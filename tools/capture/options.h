@@ -10,6 +10,7 @@ struct Options {
     std::string size;
     bool isSinglePage = false;
     bool choosesScanner = false;
+    std::string scanner;  // by its name; without one the user is asked
     bool showsSettings = false;
     bool hasWindow = false;
     bool wantsHelp = false;
