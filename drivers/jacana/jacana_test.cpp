@@ -320,7 +320,7 @@ TEST_F(Jacana, ScannersMayHaveLess) {
 TEST_F(Jacana, OneDriverAtATimeHasTheScanner) {
     DriverHost other("jacana");
     EXPECT_EQ(other.ErrorText(other.result),
-              "Cannot load driver; another driver is already running on this system");
+              "Cannot load driver; another driver is already running on this system. Close the other program and try again.");
 }
 
 // ---- Start key

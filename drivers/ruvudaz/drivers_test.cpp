@@ -90,7 +90,7 @@ TEST_F(Ruvudaz, LeavesScannersToTheDriverThatHasThem) {
     for (const char* driver : {"kestrel", "merlin", "harrier", "bunting", "egret"}) {
         DriverHost second(driver);
         EXPECT_EQ(second.ErrorText(second.result),
-                  "Scanner is in use by another process and cannot be reserved.")
+                  "Scanner is in use by another process and cannot be reserved. Close that program and try again.")
             << driver;
     }
     host.reset();
