@@ -202,8 +202,10 @@ TEST_F(PreviewTest, EnlargesAPart) {
             std::ranges::find(page.values.rbegin(), page.values.rend(), id, &std::pair<int, LONG>::first);
         return last == page.values.rend() ? -1 : last->second;
     };
-    const LONG left = value(tag::XPosition);
-    EXPECT_GT(left, 0);
+    const LONG left = value(tag::XPosition), zoom = value(PageZoom);
+    const auto inches = [&](LONG shown) { return shown * HIWORD(zoom) / LOWORD(zoom) / 100.0; };
+    EXPECT_NEAR(inches(left), 2, 0.1);
+    EXPECT_NEAR(inches(value(tag::YPosition)), 2, 0.1);
     PressKey(control, VK_RIGHT);
     EXPECT_GT(value(tag::XPosition), left);
     RunWaitingMessages();

@@ -84,8 +84,12 @@ POINT SDKUpdateImgC::ScrollTo(const std::optional<RECT>& enlarged, const ZoomVie
     EnableScrollBar(window_, SB_BOTH, scrolls ? ESB_ENABLE_BOTH : ESB_DISABLE_BOTH);
     if (scrolls && enlarged) {
         const SIZE size = GetSize();
+        // Of the page's width, this view showed `zoom.base` in `zoomedBefore`. What lies before the rectangle is to the
+        // nearest percent, as fine as the scroll bars are.
+        const std::int64_t whole = std::int64_t{size.cx} * zoomedBefore;
         const auto forward = [&](int bar, std::int64_t distance) {
-            const std::int64_t to = GetScrollPos(window_, bar) + distance * 100 / zoomedBefore + 1;
+            const std::int64_t percent = (distance * zoom.base * 100 + whole / 2) / whole;
+            const std::int64_t to = GetScrollPos(window_, bar) + percent;
             SetScrollPos(window_, bar, static_cast<int>(std::min<std::int64_t>(to, lastPosition)), TRUE);
         };
         forward(SB_HORZ, enlarged->left);

@@ -73,24 +73,26 @@ LRESULT PreviewPage::Paint(const PagePaint& request) const {
     const RECT& area = request.area;
     const LONG width = area.right - area.left, height = area.bottom - area.top;
     const auto inPage = [&](LONG shown) {
-        return LOWORD(zoom_) ? std::max<LONG>(MulDiv(shown, HIWORD(zoom_), LOWORD(zoom_)), 1) : 0;
+        return LOWORD(zoom_) && shown ? std::max<LONG>(MulDiv(shown, HIWORD(zoom_), LOWORD(zoom_)), 1) : 0;
     };
-    return LW1_PaintPage(Shown(), view_, request.dc, area.left, area.top, width, height, origin_.x, origin_.y,
-                         inPage(width), inPage(height), GetSysColor(COLOR_APPWORKSPACE));
+    return LW1_PaintPage(Shown(), view_, request.dc, area.left, area.top, width, height, inPage(origin_.x),
+                         inPage(origin_.y), inPage(width), inPage(height), GetSysColor(COLOR_APPWORKSPACE));
 }
 
 // ---- The driver's part
 
 namespace {
 
-// A preview wants the whole sheet, quickly, and leaves it as it is.
+// A preview wants the whole sheet, quickly, and leaves it as it is. It comes from where the next scan takes it, or an area
+// would be drawn over something else; of both sides, the front is shown.
 void SelectWholeSheet(RuvudazDriverC& driver) {
     constexpr int mostDotsPerInch = 200;
-    if (SDKTagBaseC& window = driver.GetTag(tag::Window); window.GetChoice().GetCount() > 1)
-        window.SetLong(0, 1);
-    for (const char* name :
-         {"ScanType", "XPosition", "YPosition", "ManualFeed", "ScanAhead", "EndorserStringEnable"})
+    if (SDKTagBaseC& type = driver.GetTag(tag::ScanType); type.GetLong() == scan_type::Duplex)
+        type.SetLong(0, scan_type::Feeder);
+    for (const char* name : {"Window", "XPosition", "YPosition", "ManualFeed", "ScanAhead",
+                             "EndorserStringEnable", "OverscanEnable", "DetectPageLength"})
         driver.GetTagByName(name).SetLong(0, 0);
+    driver.GetTag(tag::Compression).SetLong(0, compression::None);  // previews show dots
     SDKTagBaseC& resolution = driver.GetTag(tag::XResolution);
     if (SDKRatC(mostDotsPerInch) < resolution.GetRat()) resolution.SetRat(0, mostDotsPerInch);
     driver.GetTag(tag::ImageWidth).SetLong(0, driver.GetAxisLimits(Horizontal).maximum);

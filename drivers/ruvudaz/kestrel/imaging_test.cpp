@@ -10,6 +10,7 @@
 #include "kit/driver/testing/driver_host.h"
 #include "kit/driver/testing/sheets.h"
 #include "platform/controls/controls.h"
+#include "platform/drawing/gdi.h"
 #include "platform/system/module.h"
 #include "platform/system/paths.h"
 #include "platform/system/registry.h"
@@ -549,11 +550,21 @@ TEST_F(HostPages, ThePreviewFollowsTheSettings) {
         constexpr int notch = 120;
         SendMessage(inner(preview, 1484), WM_MOUSEWHEEL, MAKELONG(0, static_cast<WORD>(-5 * notch)), 0);
         look(preview);
+        const HWND image = inner(preview, 1484);
+        const LPARAM from = MAKELPARAM(110, 140), to = MAKELPARAM(140, 180);
+        SendMessage(image, WM_LBUTTONDOWN, MK_LBUTTON, from);
+        SendMessage(image, WM_MOUSEMOVE, MK_LBUTTON, to);
+        SendMessage(image, WM_LBUTTONUP, 0, to);
+        SendMessage(image, WM_RBUTTONDOWN, 0, 0);
+        look(preview);
+        const HDC dc = GetDC(image);
+        EXPECT_NE(GetPixel(dc, 100, 100), GetSysColor(COLOR_APPWORKSPACE)) << "beside the page";
+        ReleaseDC(image, dc);
         ClickControl(GetDlgItem(preview, IDCANCEL));
     });
     host->driver.Send(message::ShowSetupDialog);
-    ASSERT_THAT(pictures, SizeIs(5));
-    for (const std::size_t change : {1, 2, 3, 4})
+    ASSERT_THAT(pictures, SizeIs(6));
+    for (const std::size_t change : {1, 2, 3, 4, 5})
         EXPECT_TRUE(pictures[change] != pictures[change - 1]) << change;
     EXPECT_EQ(scanner->SheetsLeft(), 1u);
     EXPECT_THAT(Scan("letter"), SizeIs(1));  // the application gets its pages as before

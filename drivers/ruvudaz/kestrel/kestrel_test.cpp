@@ -1,5 +1,6 @@
 // Pages as applications get them.
 #include "drivers/ruvudaz/testing/fixture.h"
+#include "platform/system/files.h"
 
 namespace {
 
@@ -21,6 +22,33 @@ TEST_F(Kestrel, TakesThePageFromTheGlassWhenTheFeederIsEmpty) {
             << paper;
         testclock::Advance(1000);
     }
+}
+
+// Whole, however the application wants its own pages.
+TEST_F(Kestrel, PreviewsShowTheSideThatIsScannedNext) {
+    Start("TK-38", "letter*9");
+    SetMode(ImageKind::Grey);
+    const auto preview = [&](LONG scanType, const std::map<int, LONG>& settings = {}) {
+        host->Set(tag::ScanType, scanType);
+        for (const auto& [id, value] : settings) host->Set(id, value);
+        constexpr int scanArea = 1320, scan = 1203, page = 1220;
+        const std::string path = testing::TempDir() + "preview.png";
+        user.onDialog([&](HWND dialog) {
+            OpenInner(dialog, scanArea, [&](HWND area) {
+                Click(area, scan);
+                SaveWindowPicture(GetDlgItem(area, page), path);
+            });
+            ClickControl(GetDlgItem(dialog, IDCANCEL));
+        });
+        host->driver.Send(message::ShowSetupDialog);
+        return ReadWholeFile(path).value();
+    };
+    const std::string front = preview(Front);
+    EXPECT_TRUE(preview(Duplex, {{setting::Overscan, 1}, {tag::Compression, compression::Jpeg}}) == front);
+    EXPECT_TRUE(preview(Back) != front);
+    const std::size_t inFeeder = scanner->SheetsLeft();
+    preview(Flatbed);
+    EXPECT_EQ(scanner->SheetsLeft(), inFeeder);
 }
 
 TEST_F(Kestrel, JpegPagesAreWholePicturesOfOneSide) {
