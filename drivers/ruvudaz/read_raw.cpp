@@ -106,10 +106,14 @@ int RuvudazDriverC::NextSide(int asked) {
     return std::exchange(sheet_.readsBackNext, !sheet_.readsBackNext) ? Back : Front;
 }
 
+// The page is what came until the scanner said that it is all. Some announce lines that lie beyond the paper.
 void RuvudazDriverC::EndRawSide(int side) {
-    const PageDots size = ReadPageLength(WindowOf(side));
-    const bool isWhole = !IsRaw() || sheet_.sides[side].size >= RawSize(size);
-    if (!isWhole) throw error::ScannerFault;
+    PageDots size = ReadPageLength(WindowOf(side));
+    if (const std::size_t received = sheet_.sides[side].size; IsRaw() && received < RawSize(size)) {
+        size.length = static_cast<int>(received / RawSize({size.width, 1}));
+        if (size.length == 0) throw error::ScannerFault;
+        PutTag(tag::ImageLength, size.length);
+    }
     auto held = std::exchange(sheet_.sides[side].held, {});
     if (host_.dropout) {
         pageBytes_ = DropoutColorPass(size.width, size.length, std::move(held));

@@ -51,6 +51,25 @@ TEST_F(Kestrel, PreviewsShowTheSideThatIsScannedNext) {
     EXPECT_EQ(scanner->SheetsLeft(), inFeeder);
 }
 
+// Some scanners count lines beyond the paper.
+TEST_F(Kestrel, APageHasTheLinesThatCame) {
+    Start("TK-37");
+    host->Set(tag::ScanType, Duplex);
+    for (const bool crops : {false, true}) {
+        for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Colour}) {
+            host->Set(setting::Cropping, crops);
+            SetMode(kind);
+            PutPaper("letter");
+            scanner->Behave({.missing = 7});
+            const auto pages = host->ScanAll();
+            scanner->Behave({});
+            ASSERT_THAT(pages, SizeIs(2)) << host->ErrorText(host->end);
+            if (crops) continue;
+            for (const DeliveredPage& page : pages) EXPECT_EQ(page.tags.at(tag::ImageLength), 1099);
+        }
+    }
+}
+
 TEST_F(Kestrel, JpegPagesAreWholePicturesOfOneSide) {
     Start("TK-37");
     for (const LONG scanType : {Front, Duplex, Back}) {
