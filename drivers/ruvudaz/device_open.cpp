@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "drivers/ruvudaz/driver.h"
+#include "kit/module/catch_error.h"
 #include "platform/system/ini.h"
 #include "platform/system/registry.h"
 #include "platform/system/runtime_file.h"
@@ -135,21 +136,18 @@ void RuvudazDriverC::ReadFeatures() {
 
 // A scanner that doesn't tell has none of it, and works all the same.
 void RuvudazDriverC::ReadSerialNumber() {
-    try {
-        device_.Reserve();
-        ReadFirstDate();
-        DeviceIDBlock id;
-        device_.Diagnose("GET DEVICE ID   ", id);
-        if (SDKTagBaseC* number = FindTagByName("SerialNumber")) {
-            number->SetLong(0, static_cast<LONG>(id.SerialNumber));
-        }
-        device_.Release();
-    } catch (int) {
-        try {
-            device_.Release();
-        } catch (int) {
-        }
+    DeviceIDBlock id;
+    CatchError([&] {
+        device_.Understands([&] {
+            device_.Reserve();
+            ReadFirstDate();
+            device_.Diagnose("GET DEVICE ID   ", id);
+        });
+    });
+    if (SDKTagBaseC* number = FindTagByName("SerialNumber")) {
+        number->SetLong(0, static_cast<LONG>(id.SerialNumber));
     }
+    CatchError([&] { device_.Release(); });
 }
 
 void RuvudazDriverC::ClaimScanner() {

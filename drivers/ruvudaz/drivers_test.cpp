@@ -360,6 +360,8 @@ TEST_F(Ruvudaz, RemindsOfRollersWhenTheModelWantsIt) {
                                          {"240,000 sheets", 2},
                                          {"239,990 sheets", 2},
                                          {"240,000 sheets", 2}}) {  // which has been told already
+        constexpr int reserve = 0x16;
+        sim::FindScanner(name)->AnswerWith(reserve, {2, 0x04, 0x01});  // it isn't ready yet
         Start(name, "letter", "egret");
         EXPECT_EQ(reminders, expected) << name;
         host.reset();
