@@ -79,6 +79,16 @@ bool RuvudazDriverC::FitsPageSize() {
     return size && SDKRatC(208, 100) < UnpackRatio(size->value);
 }
 
+// The glass is shorter than the feeder's way. A scan that finds only then that it is from the glass has areas of the other
+// one, and tells which lie beyond the glass (window.cpp).
+Extent<SDKRatC> RuvudazDriverC::GetAreaMaximum(Axis axis) {
+    Extent<SDKRatC> area = SDKDriverBaseC::GetAreaMaximum(axis);
+    const bool isAlong = (axis == Vertical) != IsQuarterTurned(*this);
+    if (isAlong && IsFlatbed() && !IsScanThread())
+        area.maximum = std::min(area.maximum, SDKRatC(GetTagLong("MaxLengthDots"), 1200));
+    return area;
+}
+
 // Lines of black and white and of JPEG pages are whole steps wide. So that no paper is cut off, the last step
 // may go beyond the page, as long as the scanner reaches that far and shows no black there.
 Extent<int> RuvudazDriverC::GetAxisLimits(Axis axis) {

@@ -114,6 +114,7 @@ class RuvudazDriverC : public SDKDriverBaseC {
     int ShowMoreDialog(HWND parent, int flags) override;
 
     bool FitsPageSize() override;
+    Extent<SDKRatC> GetAreaMaximum(Axis axis) override;
     Extent<int> GetAxisLimits(Axis axis) override;
 
     int LoadGammaFile(SDKTagBaseC* data, SDKTagBaseC* length, HWND owner) override;

@@ -69,14 +69,24 @@ LRESULT PreviewPage::SetValue(int tag, LONG value) {
     return LW1_SetTagSetValue(view_, tag, 0, 1, value);
 }
 
+// A page may be smaller than the paper that is chosen: the glass is, for one. It begins where the paper does all the same.
 LRESULT PreviewPage::Paint(const PagePaint& request) const {
     const RECT& area = request.area;
-    const LONG width = area.right - area.left, height = area.bottom - area.top;
     const auto inPage = [&](LONG shown) {
         return LOWORD(zoom_) && shown ? std::max<LONG>(MulDiv(shown, HIWORD(zoom_), LOWORD(zoom_)), 1) : 0;
     };
-    return LW1_PaintPage(Shown(), view_, request.dc, area.left, area.top, width, height, inPage(origin_.x),
-                         inPage(origin_.y), inPage(width), inPage(height), GetSysColor(COLOR_APPWORKSPACE));
+    const auto filled = [&](LONG room, LONG begin, int sizeTag) {
+        Rational size;
+        GetValue(sizeTag, size);
+        const LONG wanted = inPage(room), left = size.numerator - begin;
+        return left < wanted ? MulDiv(room, left, wanted) : room;
+    };
+    const POINT begin{inPage(origin_.x), inPage(origin_.y)};
+    const LONG width = filled(area.right - area.left, begin.x, tag::ImageWidth),
+               height = filled(area.bottom - area.top, begin.y, tag::ImageLength);
+    FillRect(request.dc, &area, GetSysColorBrush(COLOR_APPWORKSPACE));
+    return LW1_PaintPage(Shown(), view_, request.dc, area.left, area.top, width, height, begin.x, begin.y,
+                         inPage(width), inPage(height), GetSysColor(COLOR_APPWORKSPACE));
 }
 
 // ---- The driver's part

@@ -155,9 +155,13 @@ TEST_F(Settings, FollowTheScanType) {
     Start("TK-38");
     EXPECT_THAT(Choices("UIScanType"), ElementsAre(0, 1, 2, 3, 4));
     EXPECT_TRUE(Tag("OverscanEnable").IsEnabled());
+    SetText("PageSize", "Legal - 8.5 x 14 in");
+    Set("XResolution", 100);
+    EXPECT_EQ(Get("ImageLength"), 1400);
     Set("UIScanType", 1);
     EXPECT_EQ(Get("ScanType"), 2);
     EXPECT_EQ(Get("MaxLengthDots"), 14032);
+    EXPECT_EQ(Get("ImageLength"), 1169) << "as much as the glass holds";
     for (const char* name : {"Cropping", "OverscanEnable", "DetectPageLength"})
         EXPECT_FALSE(Tag(name).IsEnabled()) << name;
 }
