@@ -2,6 +2,7 @@
 #include <map>
 
 #include "drivers/ruvudaz/driver.h"
+#include "kit/dialogs/dialog_engine.h"
 #include "platform/window/dialog.h"
 
 namespace {
@@ -67,6 +68,11 @@ static LRESULT ProfilesStart(SDKDriverBaseC* driver, LPARAM) {
     return 0;
 }
 
+static LRESULT ProfilesCancel(SDKDriverBaseC* driver, LPARAM) {
+    Attempt(*driver, [&] { Ruvudaz(driver).dialogs.Profiles().UndoMoves(); });
+    return 0;
+}
+
 static LRESULT ProfileSaveExit(SDKDriverBaseC* driver, LPARAM dialog) {
     constexpr int noText = 505;
     const std::string name = driver->GetTagByName("NewProfileName").GetAscii();
@@ -117,6 +123,7 @@ static LRESULT ProfileMoveDown(SDKDriverBaseC* driver, LPARAM) {
 ExportTable ProfileDialogs() {
     return {
         {"DLG_PROFILES_start", ProfilesStart},
+        {"DLG_PROFILES_exitcancel", ProfilesCancel},
         {"DLG_PROFILESAVE_exit", ProfileSaveExit},
         {"ProfileUse", ProfileUse},
         {"ProfileDelete", ProfileDelete},

@@ -38,7 +38,18 @@ ProfileListC::ProfileListC()
 }
 
 void ProfileListC::Refresh() {
-    profiles_ = ParseProfiles(ReadWholeFile(file_).value_or(""));
+    before_ = profiles_ = ParseProfiles(ReadWholeFile(file_).value_or(""));
+}
+
+void ProfileListC::UndoMoves() {
+    const auto place = [&](const Profile& profile) {  // new ones stay behind the others
+        return std::ranges::find(before_, profile.name, &Profile::name) - before_.begin();
+    };
+    Edit([&](Profiles& profiles) {
+        if (std::ranges::is_sorted(profiles, {}, place)) return false;
+        std::ranges::stable_sort(profiles, {}, place);
+        return true;
+    });
 }
 
 const Profile* ProfileListC::Find(std::string_view name) const {

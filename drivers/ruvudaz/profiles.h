@@ -19,8 +19,9 @@ class ProfileListC {
     enum Direction { Up = 1, Down = 2 };
     static constexpr int mostOffered = 16;  // further ones can't be chosen
 
-    ProfileListC();  // reads the file; without one the list is empty
-    void Refresh();  // reads it again
+    ProfileListC();    // reads the file; without one the list is empty
+    void Refresh();    // reads it again
+    void UndoMoves();  // those since then. What was added or deleted meanwhile stays so
 
     const std::vector<Profile>& Get() const { return profiles_; }
     const Profile* Find(std::string_view name) const;  // null: there is none
@@ -37,4 +38,5 @@ class ProfileListC {
 
     std::string file_;
     Profiles profiles_;
+    Profiles before_;  // as Refresh has read them
 };

@@ -124,7 +124,7 @@ class SDKPushFuncC final : public ActionButton {
     GdiObject picture_;
 };
 
-// "0,&Scan": the application scans a preview with that number.
+// "0,&Scan": the application scans a preview with that number. Where it scans none, there is no button.
 class SDKPreviewButtonC final : public ActionButton {
   public:
     using ActionButton::ActionButton;
@@ -137,7 +137,7 @@ class SDKPreviewButtonC final : public ActionButton {
         action_ = items[0];
         if (items.size() > 1) label_ = items[1];
     }
-    bool CanChange() override { return FindCallback(); }
+    void Update() override { Show(FindCallback(), FindCallback()); }
 
     PreviewCallback* FindCallback() const {
         SDKTagBaseC* callback = driver_.FindTagByName("PreviewCallback");

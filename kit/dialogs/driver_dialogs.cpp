@@ -139,6 +139,9 @@ int SDKDriverBaseC::RunDialog(HWND parent, const std::string& name, int flags) {
 
 int SDKDriverBaseC::RunInnerDialog(HWND parent, const std::string& name) {
     if (name == "ABOUTDIALOG" && IsDown(VK_SHIFT) && IsDown(VK_CONTROL)) debugNames = true;
+    // An area is drawn on the page, whether or not the application has a picture of it.
+    const int page = name == "AREADIALOG" ? DialogShowsPreview : 0;
+    const Meanwhile withPage(State().dialogFlags, State().dialogFlags | page);
     SDKDialogParamC parameter{.driver = *this, .name = name};
     const std::string variant = DialogVariant(*this, name);
     const int end = RunAsOneChange(*this, parent, [&] {

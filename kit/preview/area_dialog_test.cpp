@@ -8,7 +8,7 @@
 namespace {
 
 constexpr int areaButton = 1042, width = 1203, left = 1207, preview = 1220;
-constexpr LPARAM showsRestrictedAndPreview = 0x02 | 0x08;
+constexpr LPARAM showsRestricted = 0x02;  // and no picture of the application's
 
 TEST(AreaDialog, ShowsTheAreaAsNumbersAndOnThePage) {
     WritePrivateProfileString("testdriver", "Model", "ts-20", "setscan.ini");
@@ -43,7 +43,7 @@ TEST(AreaDialog, ShowsTheAreaAsNumbersAndOnThePage) {
         ClickControl(GetWindow(GetDlgItem(settings, areaButton), GW_CHILD));
         ClickControl(GetDlgItem(settings, IDOK));
     });
-    EXPECT_EQ(driver.Send(message::ShowSetupDialog, 0, showsRestrictedAndPreview), 0);
+    EXPECT_EQ(driver.Send(message::ShowSetupDialog, 0, showsRestricted), 0);
     LW1_CloseModule(&driver);
 }
 

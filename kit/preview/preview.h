@@ -6,7 +6,7 @@
 //     CONTROL "", 1201, "SDKUpdate", 0, ...                               an enlarged part, with scroll bars
 //
 // At the right side of its dialog it takes the page's shape, and the dialog grows with it. A dialog without
-// the flag DialogShowsPreview ends where the preview would begin.
+// the flag DialogShowsPreview ends where the preview would begin; AREADIALOG always has it.
 #pragma once
 
 #include <array>

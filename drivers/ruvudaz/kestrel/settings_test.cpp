@@ -562,6 +562,13 @@ TEST_F(Settings, AreSavedAndUsedAsProfiles) {
             Click(profiles, MoveUp);
             EXPECT_THAT(names(), ElementsAre("Letters", "Photos"));
         });
+        OpenInner(dialog, Profiles, [&](HWND profiles) {
+            Click(profiles, MoveUp);
+            Click(profiles, MoveDown);
+            Click(profiles, MoveDown);
+            EXPECT_THAT(names(), ElementsAre("Photos", "Letters"));
+            Click(profiles, IDCANCEL);
+        });
     });
     EXPECT_EQ(Get("Mode"), 257);
 
