@@ -1,6 +1,7 @@
 #include "makers/brisca/ocr_module.h"
 
 #include <tesseract/baseapi.h>
+#include <tesseract/ocrclass.h>
 
 #include <memory>
 #include <string>
@@ -24,6 +25,16 @@ const char* LettersOf(int font) {
     }
 }
 
+// False for a raster of dots: it seems to have more lines than there is room for, and to read them would take seconds.
+bool ReadLines(tesseract::TessBaseAPI& reader, int height) {
+    constexpr int lowestLine = 6, usual = 100;
+    int most = std::max(height / lowestLine, usual);
+    tesseract::ETEXT_DESC watch;
+    watch.cancel_this = &most;
+    watch.cancel = [](void* limit, int lines) { return lines > *static_cast<int*>(limit); };
+    return reader.Recognize(&watch) == 0;
+}
+
 bool Read(const BriscaImage& image, const OcrPlace& place, std::string& text) {
     const auto width = static_cast<LONG>(image.width), lines = static_cast<LONG>(image.lines);
     const LONG left = std::clamp<LONG>(place.left, 0, width - 1),
@@ -34,6 +45,8 @@ bool Read(const BriscaImage& image, const OcrPlace& place, std::string& text) {
                      [&](tesseract::TessBaseAPI& reader) {
                          reader.SetVariable("tessedit_char_whitelist", LettersOf(place.font));
                          reader.SetPageSegMode(tesseract::PSM_SINGLE_BLOCK);
+                         text.clear();
+                         if (!ReadLines(reader, picture.lines)) return;
                          const std::unique_ptr<char[]> found(reader.GetUTF8Text());
                          text = found ? found.get() : "";
                          while (!text.empty() && (text.back() == '\n' || text.back() == ' ')) text.pop_back();
