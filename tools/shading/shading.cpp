@@ -58,7 +58,7 @@ bool IsOption(std::string_view argument, std::string_view name) {
 void TakeLanguageOfSettings() {
     char language[1024];
     GetPrivateProfileString("Options", "iLanguage", "", language, sizeof(language), "setscan.ini");
-    if (*language) SetLanguage(static_cast<LANGID>(std::atoi(language)));
+    if (const int number = std::atoi(language)) SetLanguage(static_cast<LANGID>(number));  // "XXXX": none
 }
 
 }  // namespace
