@@ -10,8 +10,7 @@
 #include "platform/controls/controls.h"
 #include "platform/scsi/scsi_unit.h"
 #include "platform/system/ini.h"
-#include "platform/system/module.h"
-#include "platform/system/paths.h"
+#include "platform/system/loaded_module.h"
 #include "platform/system/registry.h"
 #include "platform/system/resources.h"
 #include "platform/system/text.h"
@@ -178,9 +177,7 @@ bool Keep(const Selection& selection) {
 
 // A setup may have taken it away since it was selected.
 static bool IsInstalled(const std::string& driver) {
-    return std::ranges::any_of(ModuleFolders(), [&](const std::string& folder) {
-        return std::filesystem::exists(LinuxPath(SystemPath(folder) + "\\" + driver + ".qxn"));
-    });
+    return !FindModuleFile(driver + ".qxn", reinterpret_cast<const void*>(&IsInstalled)).empty();
 }
 
 ResultWord QelDrvGetScanName(HWND, char* name) {

@@ -93,6 +93,11 @@ TEST(Capture, ScansWithAnyDriverThatSaysHowToTryIt) {
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(root + "/unheard"), {}), 5);
 
     ASSERT_EQ(Type("sample_scanner " + tried).exitCode, 0);
+    EXPECT_EQ(Type("cp $(command -v first_scan) " + root + "/own && cd " + root +
+                   " && LD_LIBRARY_PATH=${PATH%%:*} env -u SCANNING_MODULES ./own .")
+                  .exitCode,
+              0)
+        << "a program that lies elsewhere";
     std::vector<std::future<Outcome>> runs;  // side by side into one folder
     for (int i = 0; i < 4; ++i)
         runs.push_back(
