@@ -86,7 +86,10 @@ ComPtr<IWkPage> PageClass::Make(const ScannedPage& scanned) {
     if (SUCCEEDED(result))
         result = class_->CreateInstance(nullptr, IWkPage::iid, reinterpret_cast<void**>(page.Out()));
     if (SUCCEEDED(result)) result = page->Load(BStr(SystemPath(scanned.fileName)));
-    if (FAILED(result)) throw CWkException(TEXT_PAGE_FAILED, HexText(result));
+    if (FAILED(result)) {
+        DeleteFile(scanned.fileName.c_str());
+        throw CWkException(TEXT_PAGE_FAILED, HexText(result));
+    }
     if (scanned.micr.text.empty()) return page;
     for (const MicrToken& token : SplitMicrLine(scanned.micr))
         for (const std::string& name : {EngineText(token.name), EnglishText(token.name)})

@@ -35,6 +35,7 @@ struct ScannedPage {
 };
 
 // Makes the "WkFiles.WkPage" that applications get for a file. The class stays, whatever becomes of the registry.
+// Without it the file goes, too: the page has to be scanned again.
 class PageClass {
   public:
     ComPtr<IWkPage> Make(const ScannedPage& page);

@@ -130,7 +130,6 @@ ComPtr<IWkPage> CScanWorker::ScanAndWait(const ScanOrder& order, const std::stri
     ScannedPage page{fileName.empty() ? MakeUniqueFileName(order.folder)
                                       : std::filesystem::absolute(LinuxPath(fileName)).string()};
     bool takesSheets = false;
-    LONG sheet = 0;
     try {
         scanThread_.Do([&, stopsBefore = stops_.load()] {
             try {
@@ -139,26 +138,20 @@ ComPtr<IWkPage> CScanWorker::ScanAndWait(const ScanOrder& order, const std::stri
                 const Meanwhile scanning(session_->isScanning, true);
                 ScanSinglePage(stopsBefore, page);
             } catch (...) {
-                sheet = session_->Sheet();
+                page.sheet = session_->Sheet();
                 // The page that nobody waits for any more may still come: it isn't the next one.
                 if (stops_ != stopsBefore && session_->HasScanner()) session_->Abandon();
                 throw;
             }
         });
-        try {
-            const ComPtr<IWkPage> object = PageClass().Make(page);
-            lastPage_.Remember(object, page);
-            return object;
-        } catch (...) {
-            DeleteFile(page.fileName.c_str());  // it is scanned again
-            sheet = page.sheet;
-            throw;
-        }
+        const ComPtr<IWkPage> object = PageClass().Make(page);
+        lastPage_.Remember(object, page);
+        return object;
     } catch (...) {
         const CWkException failure = CaughtException();
         const bool isOver = failure.Code() == NoPageFound;
         if (isOver) lastPage_.Forget();
-        throw takesSheets && !isOver ? BreakOff(failure, sheet) : failure;
+        throw takesSheets && !isOver ? BreakOff(failure, page.sheet) : failure;
     }
 }
 
