@@ -810,13 +810,11 @@ TEST_F(TwainSource, LeavesAPageAloneThatAnotherThreadAsksFor) {
 // Programs open the manager before each scan, lose the record of their source, and scan on a thread that hasn't opened it.
 // They keep all messages that are their own.
 TEST_F(TwainSource, KnowsItsApplicationAgain) {
-    HWND none = 0;
+    const HWND own = CreateWindow("Static", "", 0, 0, 0, 1, 1, 0, 0, 0, nullptr);
     TW_IDENTITY lost{};
-    EXPECT_EQ(application.Ask(DG_CONTROL, DAT_PARENT, MSG_OPENDSM, &none), TWRC_SUCCESS);
-    EXPECT_EQ(application.Ask(DG_CONTROL, DAT_IDENTITY, MSG_OPENDS, &lost), TWRC_FAILURE);
-    std::thread([&] {
-        constexpr UINT own = WM_USER + 1;
-        for (int i = 0; i < 3; ++i) PostThreadMessage(GetCurrentThreadId(), own, 0, 0);
+    const auto scan = [&] {
+        constexpr UINT ours = WM_USER + 1;
+        for (int i = 0; i < 3; ++i) PostThreadMessage(GetCurrentThreadId(), ours, 0, 0);
         ASSERT_TRUE(application.Enable(false)) << application.Condition();
         int kept = 0;
         TW_UINT16 heard = MSG_NULL;
@@ -824,14 +822,20 @@ TEST_F(TwainSource, KnowsItsApplicationAgain) {
             for (MSG message{}; heard == MSG_NULL && PeekMessage(&message, 0, 0, 0, PM_REMOVE);) {
                 TW_EVENT event{&message, MSG_NULL};
                 const TW_UINT16 answer = application.Call(DG_CONTROL, DAT_EVENT, MSG_PROCESSEVENT, &event);
-                kept += message.message == own && answer == TWRC_NOTDSEVENT;
+                kept += message.message == ours && answer == TWRC_NOTDSEVENT;
                 heard = event.TWMessage;
             }
         }
         EXPECT_EQ(heard, MSG_XFERREADY);
         EXPECT_EQ(kept, 3);
         application.Disable();
-    }).join();
+    };
+    for (HWND window : {HWND(0), own}) {
+        EXPECT_EQ(application.Ask(DG_CONTROL, DAT_PARENT, MSG_OPENDSM, &window), TWRC_SUCCESS);
+        EXPECT_EQ(application.Ask(DG_CONTROL, DAT_IDENTITY, MSG_OPENDS, &lost), TWRC_FAILURE);
+        std::thread(scan).join();
+    }
+    DestroyWindow(own);
     EXPECT_EQ(application.Ask(DG_CONTROL, DAT_IDENTITY, MSG_CLOSEDS, &lost), TWRC_SUCCESS);
     EXPECT_TRUE(application.Open());
 }

@@ -67,9 +67,9 @@ struct Application {
     DWORD opener = 0, scanThread = 0;  // either may wait for messages
 
     void Wake() const {
-        if (window) return PostMessage(window, WM_NULL, 0, 0), void();
-        PostThreadMessage(opener, WM_NULL, 0, 0);
-        if (scanThread != opener) PostThreadMessage(scanThread, WM_NULL, 0, 0);
+        const DWORD owner = window ? GetWindowThreadProcessId(window, nullptr) : opener;
+        window ? PostMessage(window, WM_NULL, 0, 0) : PostThreadMessage(opener, WM_NULL, 0, 0);
+        if (scanThread != owner) PostThreadMessage(scanThread, WM_NULL, 0, 0);
     }
 };
 
