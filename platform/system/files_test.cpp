@@ -149,6 +149,9 @@ TEST(Paths, FollowNoLinkOfAThirdPerson) {
         EXPECT_EQ(access(held.Place().c_str(), X_OK) == 0, owner != other);
         ASSERT_EQ(seteuid(0), 0);
     }
+    ASSERT_EQ(lchown(link.c_str(), other, 0) + chown(folder, user, 0) + chmod(folder, 0755) + seteuid(user), 0);
+    EXPECT_EQ(HeldPath(link + "/env").ForeignLink(), "") << "a home that came from another computer";
+    ASSERT_EQ(seteuid(0), 0);
     fs::remove_all(folder);
 }
 

@@ -12,7 +12,6 @@
 #include "platform/com/objects.h"
 #include "platform/system/errors.h"
 #include "platform/system/files.h"
-#include "platform/system/files.h"
 #include "platform/system/languages.h"
 #include "platform/system/locale.h"
 #include "platform/system/paths.h"

@@ -227,7 +227,7 @@ class Planner {
         const auto change = changes_.files.find(path);
         if (change == changes_.files.end()) {
             auto text = ReadWholeFile(place);
-            if (!text && FileExists(place)) throw Failure(Message::CannotRead, path);
+            if (!text && FileExists(path)) throw Failure(Message::CannotRead, path);
             return text.value_or("");
         }
         std::string content;
