@@ -88,12 +88,12 @@ void RuvudazDriverC::FlushImageData() {
 // ---- What the application hears of a page
 
 void RuvudazDriverC::SendWindowTags() {
-    enum { BlackIsZero = 1, YCbCr = 6 };
+    constexpr LONG blackIsZero = 1;
     PostRureZevParameters();
     std::optional<KeyValue> front;  // whose area and kind of image the back has, too
     if (Scan().IsDuplex() && !Scan().IsFrontSide()) front.emplace(GetTag(tag::Window), 1);
     SDKDriverBaseC::SendWindowTags();
-    if (IsJpeg()) PutTag(tag::PhotometricInterpretation, IsImageType(ColourImage) ? YCbCr : BlackIsZero);
+    if (IsJpeg()) PutTag(tag::PhotometricInterpretation, blackIsZero);
     const bool crops = IsOn("Cropping");
     const SDKRatC most(GetTagLong("MaxLengthDots"), 1200);  // inches
     const auto longest = static_cast<LONG>((most * GetTag(tag::YResolution).GetRat()).Whole());

@@ -116,6 +116,7 @@ void OrderColourLines::EndPage() {
 // ---- FixPhotometric
 
 void FixPhotometric::BeginData() {
+    constexpr LONG ycbcr = 6;
     isFirst_ = inverts_ = false;
     const bool isColour = page_.Samples() == 3;
     LONG photometric = page_[tag::PhotometricInterpretation];
@@ -126,6 +127,7 @@ void FixPhotometric::BeginData() {
         else if (inverts_)
             photometric = 0;
     }
+    if (isColour && page_[tag::Compression] == compression::Jpeg) photometric = ycbcr;
     if (inverts_ || page_.Samples() != 1) PassTag(tag::PhotometricInterpretation, photometric);
 }
 

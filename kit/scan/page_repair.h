@@ -89,7 +89,8 @@ class OrderColourLines : public RepairStep {
     bool isEmpty_ = false;             // the page has had no data yet
 };
 
-// Raw pages leave with 0 for white when they are grey or black and white, and with 0 for black in colour.
+// Raw pages leave with 0 for white when they are grey or black and white, and with 0 for black in colour; colours in JPEG
+// are light and two differences.
 class FixPhotometric : public RepairStep {
   public:
     void Take(SDKMsgPtr message) override;

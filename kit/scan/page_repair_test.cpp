@@ -91,6 +91,9 @@ TEST(PageRepair, TurnsWhateverAScannerDeliversIntoPlainRows) {
                        Data({0, 0, 0, 255, 255, 255}), Done()),
               "start 256=2 258=8 277=3 262=2 262=2 277=1 258=8 262=3 320=0 [00 d7] done ")
         << "palette of 216 colours; black is 0";
+    EXPECT_EQ(Repaired(Start(), Tag(258, 8), Tag(277, 3), Tag(262, 1), Tag(259, 6), Data({1}), Done()),
+              "start 258=8 277=3 262=1 259=6 262=6 [01] done ")
+        << "JPEG tells of YCbCr";
 }
 
 TEST(PageRepair, SortsLinesOfColoursAndOfLaterPages) {

@@ -176,9 +176,7 @@ void DunlinDriverC::SendWindowTags() {
     PutTag(tag::YResolution, Rational{page_.resolution, 1});
     PutTag(tag::BitsPerSample, isBitonal ? 1 : 8);
     PutTag(tag::SamplesPerPixel, isColour ? 3 : 1);
-    constexpr LONG ycbcr = 6;
     if (isBitonal) PutTag(tag::PhotometricInterpretation, 0);
-    if (isColour && page_.compression == 6) PutTag(tag::PhotometricInterpretation, ycbcr);
     PutTag(tag::ImageWidth, page_.width);
     PutTag(tag::ImageLength, page_.length);
     if (page_.compression == 1) PutFilledLines();
