@@ -12,12 +12,14 @@
 
 static constexpr int longestWarmUp = 180'000;  // milliseconds
 
-// The scanner answers at once and asks for nothing, but takes its time after it has been switched on.
+// The scanner answers at once and asks for nothing, but takes its time after it has been switched on. What it reports without
+// a meaning of its own is that it isn't ready.
 void OstrelFeederC::WaitUntilReady() {
     constexpr int patience = 30'000, longestAnswer = 5000;  // milliseconds
     const TimeoutScope brief(device_, longestAnswer);
     const auto ask = [&] {
-        device_.AwaitReady();
+        const int report = CatchError([&] { device_.AwaitReady(); });
+        if (report) throw report == error::Unknown ? error::NotReady : report;
         ostrel::ItemLength number;
         items_.Read("SN", number);
     };
