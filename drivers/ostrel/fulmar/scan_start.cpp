@@ -8,7 +8,8 @@
 namespace {
 
 constexpr int unitsPerInch = 1200;
-constexpr int overscan = 118;  // lines of 1/300 inch before the paper
+// Lines of 1/300 inch before the paper: whole dots at each resolution, and no more than leaves room for a Legal sheet.
+constexpr int overscan = 78;
 constexpr int controlLineCount = 20;
 constexpr int longestCommand = 30'000;  // milliseconds
 constexpr int warmsUp = 507;            // text
