@@ -1,7 +1,10 @@
 // Scans from a simulated s755, as applications do.
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <bit>
+#include <ranges>
+#include <span>
 #include <thread>
 
 #include "drivers/ostrel/testing/scans.h"
@@ -173,6 +176,27 @@ TEST_F(Godwit, PagesInBlackAndWhiteHaveNoBorder) {
         EXPECT_EQ(page.tags.at(tag::ImageLength), pageLength);
         EXPECT_GT(inkOf(page), 0.001);
         EXPECT_LT(inkOf(page), 0.1);
+    }
+}
+
+// The scanner's way ends before the border does.
+TEST_F(Godwit, WideSheetsLieInTheMiddleOfTheirBorder) {
+    Start("long", "poster*2");
+    SetMode(ImageKind::Grey);
+    host->Set(tag::XResolution, 200);  // at which all of the way is seen
+    host->Set(tag::PageSize, "A3 - 297 x 420 mm");
+    host->Set(setting::XOverscan, 450);
+    for (const int firstEdge : {1, 3}) {
+        host->Set(tag::ScanOrientation, firstEdge);
+        DeliveredPage page;
+        ASSERT_TRUE(host->Scan(page)) << host->ErrorText(host->end);
+        const auto width = static_cast<std::size_t>(page.tags.at(tag::ImageWidth));
+        const std::span row = std::span(page.data).subspan(width * 100, width);
+        const auto isPaper = [](std::uint8_t ink) { return ink == 0; };
+        const auto left = std::ranges::find_if(row, isPaper) - row.begin(),
+                   right = std::ranges::find_if(std::views::reverse(row), isPaper) - row.rbegin();
+        EXPECT_GT(left, 0);
+        EXPECT_NEAR(left, right, 2);
     }
 }
 

@@ -141,9 +141,14 @@ void GodwitDriverC::SendWindowTags() {
     if (!Scan().IsFlatbed() && !device_.IsNoDevice()) {
         constexpr LONG unitsPerInch = 1200;
         const KeyValue picture(GetTag(tag::Window), GetPictureOfPage(*this, window));
-        const LONG page = (GetPageDimensions(*this, false).width * SDKRatC(page_.resolution)).Whole();
+        const auto dots = [&](SDKRatC inches) { return (inches * SDKRatC(page_.resolution)).Whole(); };
+        const SDKRatC page = GetPageDimensions(*this, false).width, seen = std::min(page, GetLargestPage().width);
         const LONG border = GetTagByName("YOverScanPixel").GetRat().Whole();
-        raw.left = (page_.width - page) / 2;
+        raw.left = (page_.width - dots(seen)) / 2;
+        // A border beside the way isn't there: the delivered page ends before it, and so begins there when it is turned.
+        enum FirstEdge { Left = 2, Bottom };
+        const int firstEdge = GetSideOrientation(*this);
+        if (firstEdge == Left || firstEdge == Bottom) raw.left -= dots(page - seen);
         raw.top = (overscan_ - border) * page_.resolution / unitsPerInch;
     }
     PutNote(raw);
