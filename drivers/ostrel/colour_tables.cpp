@@ -5,13 +5,13 @@
 #include <algorithm>
 #include <map>
 #include <optional>
+#include <random>
 #include <string_view>
 
 #include "drivers/ostrel/driver.h"
 #include "platform/system/files.h"
 #include "platform/system/module.h"
 #include "platform/system/paths.h"
-#include "platform/system/processes.h"
 #include "platform/system/text.h"
 #include "runtime/lw1.h"
 
@@ -105,10 +105,11 @@ std::u16string Translations(std::string_view names) {
 // The runtime knows texts by their file: with a new name each time it would keep all that this program has ever loaded.
 void GiveToRuntime(const std::string& scanner, const std::u16string& translations) {
     constexpr UINT keptFile = 0xABCD;
+    static const UINT ownFile = std::random_device()() % 0xFFFF + 1;  // programs in containers have the same process numbers
     const bool isKept = ReadSimulated("KeepColorTableLocFile", 0) != 0;
     char path[MAX_PATH];
     GetTempFileName(TempFolder().c_str(), isKept ? "LOC" : scanner.c_str(),
-                    isKept ? keptFile : GetCurrentProcessId(), path);
+                    isKept ? keptFile : ownFile, path);
     const std::u16string text = u"\uFEFF" + std::u16string(languageNumbers) + translations;
     if (!WriteWholeFile(path, {reinterpret_cast<const char*>(text.data()), text.size() * sizeof(char16_t)}))
         return;
