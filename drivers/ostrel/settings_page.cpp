@@ -106,6 +106,11 @@ SDKRatC FrontResolution(SDKTagBaseC& tag) {
 
 // ---- Area
 
+SDKChoiceBaseC LengthUnits(SDKTagBaseC& tag) {
+    constexpr LANGID americanEnglish = 0x0409;
+    return List({0, 1, 2}, Driver(tag).UserLanguage() == americanEnglish ? UnitInches : UnitCentimetres);
+}
+
 // Scans are so many sides long, whatever pictures those give; the scanner is asked for whole sheets.
 TagLong FetchPagesOnDemand(SDKTagBaseC& tag, int) {
     if (!IsOn<"ScanAhead">(tag)) return 1;
@@ -198,7 +203,7 @@ std::span<const Setting> PageSettings() {
         {.name = "FrontColorRes", .type = TypeRational, .choice = Any(100), .saved = true},
         {.name = "FrontBinaryRes", .type = TypeRational, .choice = Any(200), .saved = true},
 
-        {.name = "Units", .choice = List({0, 1, 2}, UnitInches), .fallback = OwnValue, .enabled = ShowsUnits,
+        {.name = "Units", .choice = LengthUnits, .fallback = OwnValue, .enabled = ShowsUnits,
          .texts = {{0, "Pixels"}, {1, "Inches"}, {2, "Centimeters"}}},
         {.name = "XPositionInch", .keys = {"Window"}},
         {.name = "YPositionInch", .keys = {"Window"}},

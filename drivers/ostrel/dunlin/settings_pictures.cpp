@@ -37,11 +37,6 @@ void StoreRotation(SDKTagBaseC& tag, int, TagLong value) {
         SetOfWindow(tag.GetDriver(), window, "TotalOrientation", orientation);
 }
 
-SDKChoiceBaseC LengthUnits(SDKTagBaseC& tag) {
-    constexpr LANGID americanEnglish = 0x0409;
-    return List({0, 1, 2}, Driver(tag).UserLanguage() == americanEnglish ? UnitInches : UnitCentimetres);
-}
-
 // ---- Borders are a picture's own, but users choose them for both of a side
 
 void ShareBorder(SDKTagBaseC& tag) {
@@ -159,7 +154,6 @@ std::span<const Setting> DunlinPictureSettings() {
         {.name = "UIRotation", .choice = Rotations, .fetch = FetchRotation, .store = StoreRotation,
          .viewOf = {"DataOrientation", "ScanOrientation"},
          .texts = {{1, "0 Degrees"}, {2, "90 Degrees"}, {3, "180 Degrees"}, {4, "270 Degrees"}}},
-        {.name = "Units", .choice = LengthUnits},
         {.name = "ImageWidth", .choice = DotsOffered<Horizontal, "XPosition">, .fetch = FetchDots<Horizontal>},
         {.name = "ImageLength", .choice = DotsOffered<Vertical, "YPosition">, .fetch = FetchDots<Vertical>},
 
