@@ -217,7 +217,7 @@ static LRESULT ImprinterStart(SDKDriverBaseC* driver, LPARAM) {
 
 static LRESULT ImprinterExit(SDKDriverBaseC* driver, LPARAM dialog) {
     const bool prints = driver->GetTagLong("ImprinterEnable") != 0;
-    if (const int problem = prints ? CatchError([&] { SheetImprint(Ostrel(driver)).Compile(); }) : 0) {
+    if (const int problem = prints ? CatchError([&] { SheetImprint(Ostrel(driver)).Check(); }) : 0) {
         const std::string text = LocalisedText(-problem);
         MessageBox(static_cast<HWND>(dialog),
                    text.empty() ? Localised("Bad Parameter in imprinter string.").c_str() : text.c_str(),

@@ -87,10 +87,18 @@ std::string SheetImprint::Line() {
 
 // ---- The template
 
+void SheetImprint::Check() {
+    if (isValid_) CheckLength();
+    Compile();
+}
+
+void SheetImprint::CheckLength() {
+    if (Widen(Line()).size() > longestImprint) throw error::ImprintTooLong;
+}
+
 ImprintTemplate SheetImprint::Compile() {
     if (!isValid_ || Items().empty()) throw error::InvalidImprint;
-    if (Widen(Line()).size() > longestImprint) throw error::ImprintTooLong;
-    ImprintTemplate result{.digits = digits};
+    ImprintTemplate result;
     for (const Item& item : Items()) {
         switch (item.Kind()) {
             case ImprintElement::Counter: AddPlace(places_.counter, result); break;
@@ -101,6 +109,8 @@ ImprintTemplate SheetImprint::Compile() {
             default: AddText(Widen(item.text), result); break;
         }
     }
+    CheckLength();
+    result.digits = digits;
     return result;
 }
 
@@ -136,7 +146,7 @@ void SheetImprint::AddText(std::u16string_view text, ImprintTemplate& result) co
 std::string SheetImprint::Preview() {
     constexpr int lines = 5;
     if (Items().empty()) return Localised("Invalid String");
-    if (const int code = CatchError([this] { Compile(); })) {
+    if (const int code = CatchError([this] { Check(); })) {
         const std::string problem = LocalisedText(-code);
         if (code != error::ImprintTooLong) return problem;
         return problem + "\n     " + Narrow(Widen(Line()).substr(0, longestImprint));

@@ -44,6 +44,7 @@ class SheetImprint : public ImprintText {
     SheetImprint(OstrelDriverC& driver, const std::string& format);
 
     ImprintTemplate Compile();  // throws what is wrong with the text, error::InvalidImprint and so on
+    void Check();               // the same for who is writing it: above all he hears that the line is too long
     std::string Preview();      // the first five lines, or what is wrong with them
 
     // What the text says by itself goes into the settings, which can't be changed then.
@@ -52,6 +53,7 @@ class SheetImprint : public ImprintText {
   private:
     bool Accepts(Item& item, char letter) override;
     std::string Line();
+    void CheckLength();
     void AddText(std::u16string_view text, ImprintTemplate& result) const;
     void AddPlace(char place, ImprintTemplate& result) const;
 

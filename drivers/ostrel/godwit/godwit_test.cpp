@@ -351,8 +351,7 @@ TEST_F(Godwit, AControlSheetAtTheEndKeepsItsNumber) {
 TEST_F(Godwit, PrintsOnEachSheetAndCountsOn) {
     Start();
     ExpectImprintsCountOn();
-    ExpectCantPrint("This line has more than forty letters in it.",
-                    "exceeds maximum length of 40 characters");
+    ExpectCantPrint("This message has more than forty letters in it.", "exceeds 40 character maximum");
     ExpectCantPrint("one # two", "Only 1 message string is allowed");
     ExpectCantPrint("日本 #", "Imprinter string is invalid.");
 }
