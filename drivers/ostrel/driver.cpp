@@ -8,7 +8,6 @@
 #include "platform/system/ini.h"
 #include "platform/system/sound.h"
 #include "platform/window/dialog.h"
-#include "runtime/lw1.h"
 
 int ReadSimulated(const char* key, int fallback) {
     constexpr int notSet = 2989;  // also in the file
@@ -33,7 +32,7 @@ bool OstrelDriverC::Prints() {
 }
 
 void OstrelDriverC::OnOpen() {
-    LW1_SetLanguageId(static_cast<LANGID>(ReadSimulated("Language", LW1_GetLanguageId())));
+    if (const int language = ReadSimulated("Language", 0)) language_.emplace(static_cast<LANGID>(language));
     KeepFirstPageSize(UsesLetter(UserLanguage()) ? "Letter - 8.5 x 11 in" : "A4 - 210 x 297 mm");
     SDKDriverBaseC::OnOpen();
 }

@@ -18,12 +18,14 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 
 #include "drivers/ostrel/cameras.h"
 #include "drivers/ostrel/colour_tables.h"
 #include "drivers/ostrel/device.h"
 #include "drivers/ostrel/warm_up.h"
 #include "kit/driver/driver.h"
+#include "kit/module/language.h"
 #include "kit/settings/standard_settings.h"
 #include "platform/system/locale.h"
 #include "platform/system/module.h"
@@ -169,5 +171,6 @@ class OstrelDriverC : public SDKDriverBaseC {
 
     OstrelFeatures features_;
     ColourTables colourTables_;
+    std::optional<DriverLanguage> language_;  // of "Simulate"
     bool hasNews_ = false;  // for the scanner, since the scan began
 };

@@ -48,13 +48,6 @@ PloverDriverC::PloverDriverC() : BriscaDriverC(ploverPanel) {
 
 namespace {
 
-struct {
-    std::mutex lock;
-    int drivers = 0;
-    LANGID before = 0;  // the first of them opened
-    LANGID chosen = 0;
-} speaking;
-
 LANGID ChooseLanguage() {
     constexpr int primary = 0x3FF, ours[] = {0x04, 0x07, 0x09, 0x0A, 0x0C, 0x10, 0x11};
     constexpr LANGID english = 1033;
@@ -64,24 +57,11 @@ LANGID ChooseLanguage() {
 
 }  // namespace
 
-DriverLanguage::DriverLanguage() {
-    const std::lock_guard alone(speaking.lock);
-    if (speaking.drivers++ == 0) speaking.before = LW1_GetLanguageId();
-    speaking.chosen = ChooseLanguage();
-    LW1_SetLanguageId(speaking.chosen);
-}
-
-DriverLanguage::~DriverLanguage() {
-    const std::lock_guard alone(speaking.lock);
-    const bool isStillOurs = LW1_GetLanguageId() == speaking.chosen;  // its user may have chosen another one
-    if (--speaking.drivers == 0 && isStillOurs) LW1_SetLanguageId(speaking.before);
-}
-
 void PloverDriverC::OnOpen() {
     StartLog(ploverLog);
     const LogStep step("NewDriver");
     BriscaDriverC::OnOpen();
-    language_.emplace();
+    language_.emplace(ChooseLanguage());
 }
 
 void PloverDriverC::OnStart() {

@@ -20,6 +20,7 @@
 #include "drivers/brisca/logged_device.h"
 #include "drivers/brisca/plover/page_sizes.h"
 #include "drivers/brisca/trace.h"
+#include "kit/module/language.h"
 
 CapabilityTable PloverModels();              // models.cpp
 std::span<const Setting> PloverSettings();   // settings.cpp
@@ -54,15 +55,6 @@ struct ScannerFeatures {
     std::string version;  // "1.04"
     bool hasImprinter = false;
     SDKRatC widest{}, longest{};  // inches that its path takes; 0: as the model's
-};
-
-// The runtime speaks the drivers' language while one of them is open.
-class DriverLanguage {
-  public:
-    DriverLanguage();
-    ~DriverLanguage();
-    DriverLanguage(const DriverLanguage&) = delete;
-    DriverLanguage& operator=(const DriverLanguage&) = delete;
 };
 
 class PloverDriverC final : public BriscaDriverC {
