@@ -94,6 +94,7 @@ class Columns {
 // The darkest tone of a part of the page, and whether light writing stands on it.
 struct Ground {
     int ink = 0;
+    int usual = 0;  // tone of the part
     int limit = 0;  // parts it from the writing; 0: there is none
 
     bool Has(int tone) const {
@@ -112,10 +113,9 @@ Ground FindGround(const GreyPage& part) {
         for (int skipped = 0;; level += step)
             if ((skipped += dots[static_cast<std::size_t>(level)]) > most) return level;
     };
-    Ground ground{.ink = skip(255, -1, specks)};
+    Ground ground{.ink = skip(255, -1, specks), .usual = skip(255, -1, count / 2)};
     const int writing = skip(0, 1, specks), middle = (ground.ink + writing) / 2;
-    if (ground.ink < lightest || ground.ink - writing < contrast || !ground.Has(skip(255, -1, count / 2)))
-        return ground;
+    if (ground.ink < lightest || ground.ink - writing < contrast || !ground.Has(ground.usual)) return ground;
     // Letters have strokes, with the ground on both sides. Holes and the edge of a sheet don't.
     int strokes = 0;
     for (int y = 0; y < part.lines; ++y) {
@@ -148,7 +148,6 @@ class BlackLimits {
                     const GreyPage part{page.Row(y * block) + x * block,
                                         std::min(block, page.width - x * block),
                                         std::min(block, page.lines - y * block), page.rowBytes};
-                    constexpr int lightPaper = 56;
                     limits_[at] = FindMean(part);
                     if (limits_[at] >= lightPaper) grounds[at] = FindGround(part);
                 }
@@ -176,6 +175,7 @@ class BlackLimits {
 
   private:
     static constexpr int block = 32, reach = 4;  // pixels, and blocks to each side
+    static constexpr int lightPaper = 56;
 
     static std::uint8_t FindMean(const GreyPage& part) {
         int sum = 0;
@@ -198,26 +198,61 @@ class BlackLimits {
         }
     }
 
-    // Grounds with light writing, and as much of the same tone around them.
-    void FillWritten(const std::vector<Ground>& grounds) {
-        const auto forAround = [&](int block, int distance, auto use) {
-            const int row = block / columns_, column = block % columns_;
-            for (int y = std::max(row - distance, 0); y < std::min(row + distance + 1, rows_); ++y)
-                for (int x = std::max(column - distance, 0); x < std::min(column + distance + 1, columns_);
-                     ++x)
-                    use(static_cast<std::size_t>(y * columns_ + x));
+    // Blocks of one ground, side by side, and what ends it.
+    struct Area {
+        std::vector<std::size_t> blocks;
+        int written = 0, limit = 0;
+        int ends = 0, passages = 0, pictures = 0;
+
+        // Printed grounds end at paper or at each other. The tones of a photograph pass into those beside them.
+        bool IsWritten() const { return written > 1 && 8 * passages <= ends && 2 * pictures <= ends; }
+    };
+
+    // `areas` has the first block of each block's area, plus one.
+    Area FindArea(std::size_t first, const std::vector<Ground>& grounds,
+                  std::vector<std::size_t>& areas) const {
+        constexpr int close = 40;
+        const Ground& ground = grounds[first];
+        const auto isPaper = [](const Ground& part) { return part.usual < lightPaper; };
+        Area area{.blocks = {first}};
+        areas[first] = first + 1;
+        const auto look = [&](std::size_t at) {
+            const Ground& part = grounds[at];
+            const bool isClose = std::abs(part.usual - ground.ink) < close;
+            if (areas[at] == 0 && ground.Has(part.ink) && (isClose || isPaper(part))) {
+                areas[at] = first + 1;
+                area.blocks.push_back(at);
+            }
+            if (areas[at] == first + 1 && !isPaper(part)) return;
+            ++area.ends;
+            area.passages += isClose;
+            area.pictures += !isPaper(part) && !part.Has(part.usual);
         };
-        for (int i = 0; i < rows_ * columns_; ++i) {
-            const Ground& written = grounds[static_cast<std::size_t>(i)];
-            if (written.limit == 0) continue;
-            int alike = 0;  // one alone may be a picture
-            forAround(i, 1,
-                      [&](std::size_t at) { alike += grounds[at].limit && written.Has(grounds[at].ink); });
-            if (alike < 2) continue;
-            forAround(i, reach, [&](std::size_t at) {
-                if (written.Has(grounds[at].ink))
-                    limits_[at] = std::min(limits_[at], static_cast<std::uint8_t>(written.limit));
-            });
+        const auto columns = static_cast<std::size_t>(columns_);
+        for (std::size_t i = 0; i < area.blocks.size(); ++i) {
+            const std::size_t at = area.blocks[i];
+            area.written += grounds[at].limit > 0;
+            area.limit = std::max(area.limit, grounds[at].limit);
+            if (isPaper(grounds[at])) continue;
+            if (at % columns > 0) look(at - 1);
+            if ((at + 1) % columns > 0) look(at + 1);
+            if (at >= columns) look(at - columns);
+            if (at + columns < grounds.size()) look(at + columns);
+        }
+        return area;
+    }
+
+    // A ground with light writing is black as far as it goes.
+    void FillWritten(const std::vector<Ground>& grounds) {
+        std::vector<std::size_t> areas(grounds.size());
+        for (std::size_t first = 0; first < grounds.size(); ++first) {
+            if (grounds[first].limit == 0 || areas[first] > 0) continue;
+            const Area area = FindArea(first, grounds, areas);
+            if (!area.IsWritten()) continue;
+            for (const std::size_t at : area.blocks) {
+                const int limit = grounds[at].limit > 0 ? grounds[at].limit : area.limit;
+                limits_[at] = std::min(limits_[at], static_cast<std::uint8_t>(limit));
+            }
         }
     }
 
