@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cstdlib>
 #include <functional>
 #include <numeric>
 
@@ -150,30 +151,51 @@ TEST(Drumlin, BlackAndWhiteNeverShowsTheBacking) {
     }
 }
 
+// Of a grey page as it was scanned.
+int CountBlack(const sim::Picture& raw, const RECT& area) {
+    Page page(raw);
+    page.record.levels.format = HipNothing;
+    page.record.bits.method = HipAdaptive;
+    page.record.bits.cropping = HipFixed;
+    page.record.bits.width = raw.width;
+    page.record.bits.length = raw.rows;
+    EXPECT_EQ(page.Run(), HipDone);
+    const std::size_t rowBytes = page.bits.size() / static_cast<std::size_t>(raw.rows);
+    int black = 0;
+    for (LONG y = area.top; y < area.bottom; ++y)
+        ForEachRun(page.bits.data() + static_cast<std::size_t>(y) * rowBytes, area.right, true,
+                   [&](int from, int end) { black += std::max(end - std::max<int>(from, area.left), 0); });
+    return black;
+}
+
 TEST(Drumlin, WhiteWritingOnAColouredGroundStaysReadable) {
-    constexpr RECT paragraph{200, 755, 1300, 890};
-    const auto countBlack = [&](int paper, int print) {
+    constexpr RECT paragraph{200, 755, 1300, 890}, farFromWriting{100, 2000, 1600, 2150};
+    const auto areaOf = [](const RECT& area) { return (area.right - area.left) * (area.bottom - area.top); };
+    const auto draw = [](int paper, int print) {
         sim::Picture raw = Draw("letter", ImageKind::Grey, resolution, 0);
         for (BYTE& light : raw.data) light = static_cast<BYTE>(print + light * (paper - print) / 255);
-        Page page(raw);
-        page.record.levels.format = HipNothing;
-        page.record.bits.cropping = HipFixed;
-        page.record.bits.width = raw.width;
-        page.record.bits.length = raw.rows;
-        EXPECT_EQ(page.Run(), HipDone);
-        const std::size_t rowBytes = page.bits.size() / static_cast<std::size_t>(raw.rows);
-        int black = 0;
-        for (LONG y = paragraph.top; y < paragraph.bottom; ++y)
-            ForEachRun(
-                page.bits.data() + static_cast<std::size_t>(y) * rowBytes, paragraph.right, true,
-                [&](int from, int end) { black += std::max(end - std::max<int>(from, paragraph.left), 0); });
-        return black;
+        return raw;
     };
-    const int all = (paragraph.right - paragraph.left) * (paragraph.bottom - paragraph.top),
-              print = countBlack(255, 0);
+    const int all = areaOf(paragraph), print = CountBlack(draw(255, 0), paragraph);
     EXPECT_GT(print, all / 20);
-    for (const int ground : {20, 62, 100})
-        EXPECT_NEAR(all - countBlack(ground, 255), print, all / 20) << ground;
+    for (const int ground : {20, 62, 100}) {
+        const sim::Picture raw = draw(ground, 255);
+        EXPECT_NEAR(all - CountBlack(raw, paragraph), print, all / 20) << ground;
+        EXPECT_EQ(CountBlack(raw, farFromWriting), areaOf(farFromWriting)) << ground;
+    }
+}
+
+// Blades of grass in the sun stand on darker ones as letters do on a ground, but there the tones pass into each other.
+TEST(Drumlin, APhotographIsNoGroundWithWriting) {
+    sim::Picture raw = Draw("letter", ImageKind::Grey, resolution, 0);
+    for (int y = 0; y < raw.rows; ++y)
+        for (int x = 0; x < raw.width; ++x) {
+            const bool isBlade = y % 400 > 100 && (x + y / 8) % 20 < 4;
+            const int shade = 143 - std::abs((x + y) % 1000 - 500) / 8;
+            raw.data[static_cast<std::size_t>(y) * raw.rowBytes + static_cast<std::size_t>(x)] =
+                static_cast<BYTE>(isBlade ? 220 : shade);
+        }
+    EXPECT_LT(CountBlack(raw, {0, 0, raw.width, raw.rows}), raw.width * raw.rows / 2);
 }
 
 // The cheque's code line stands below its tint, on white.
