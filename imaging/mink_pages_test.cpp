@@ -229,6 +229,16 @@ TEST(Mink, CropsNoDarkPageToItsWriting) {
     EXPECT_EQ(page.record.dwHeight, 1000u);
 }
 
+TEST(Mink, CropsNoDarkHeadingOff) {
+    Bitmap page(800, 1000, 8, 100, std::vector<BYTE>(800 * 1000, 38));
+    for (int y = 250; y < 970; y++) std::memset(page.Row(y) + 30, 250, 740);
+    for (int x = 100; x < 300; x++)
+        for (int y = 100; y < 109 && x % 12 < 2; y++) page.Set(x, y, 250);
+    ZELK_IMG_PRM parameters = With([](ZELK_IMG_PRM& p) { p.crop = 1, p.blackLevel = 50; });
+    EXPECT_EQ(execute(&page.record, &parameters), 0);
+    EXPECT_EQ(page.record.dwHeight, 1000u);
+}
+
 TEST(Mink, CropsToTheCornersThatItIsTold) {
     Bitmap page(400, 400, 8, 100, std::vector<BYTE>(400 * 400, 240));
     for (int i = 100; i < 300; i++)  // a printed frame

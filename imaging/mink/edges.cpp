@@ -158,7 +158,16 @@ std::optional<TurnedArea> FindOutlinedPaper(const Page& page) {
     constexpr int luminanceFirst = 2;
     if (page.bits == 4) return FindOutlinedPaper(WithBytes(page));
     if (page.bits < 8 || page.order == luminanceFirst) return std::nullopt;
-    return FindPage(page.AsRows(), page.dpiX, false);
+    const auto paper = FindPage(page.AsRows(), page.dpiX, false);
+    if (!paper) return std::nullopt;
+    constexpr BYTE middle = 127;
+    const Page dark = FindDark(page, middle, 1);
+    const auto readDark = [&](int y, BYTE* dots) {
+        for (int x = 0; x < dark.width; x++) dots[x] = IsBlack(dark.Row(y), x);
+    };
+    const bool isPart =
+        IsWrittenBeside(BoundsOf(*paper, page.AsRows()), page.width, page.height, page.dpiX, readDark);
+    return isPart ? std::nullopt : std::optional<TurnedArea>(*paper);
 }
 
 PagePoints LocatePaper(const Page& page, const PaperSearch& search, BYTE blackLevel) {

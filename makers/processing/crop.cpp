@@ -3,6 +3,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "imaging/written_grounds.h"
 #include "makers/processing/geometry_filters.h"
 
 const std::optional<FoundPage>& FindPaper(Page& page) {
@@ -11,6 +12,13 @@ const std::optional<FoundPage>& FindPaper(Page& page) {
     const bool isInk = scanned.White() == 0;
     page.paper = FindPage(scanned.AsRows(), scanned.DotsPerInch(), scanned.IsBitonal() != isInk);
     page.isPaperSought = true;
+    const auto readDark = [&](int y, BYTE* dark) {
+        scanned.GetLevels(y, dark);
+        std::transform(dark, dark + scanned.Width(), dark, [](BYTE level) { return level < 128; });
+    };
+    if (page.paper && IsWrittenBeside(BoundsOf(*page.paper, scanned.AsRows()), scanned.Width(),
+                                      scanned.Rows(), scanned.DotsPerInch(), readDark))
+        page.paper.reset();
     return page.paper;
 }
 

@@ -180,6 +180,17 @@ TEST_F(Filters, LeaveALetterheadWithLightWritingAsItIs) {
     EXPECT_EQ(withoutLines.CountBlack({0, 190, 800, 210}), 0);
 }
 
+TEST_F(Filters, CutNoDarkHeadingOff) {
+    Picture page{800, 1000};
+    page.data.resize(page.RowBytes() * 1000);
+    for (const RECT& dark : {RECT{0, 0, 800, 300}, {0, 300, 40, 1000}, {760, 300, 800, 1000}})
+        page.Fill(dark);
+    for (LONG x = 100; x < 500; x += 24)
+        for (LONG y = 100; y < 120; ++y) FillPixels(page.Row(y), x, x + 4, false);
+    for (const CLSID& filter : {filter::Crop, blackOverscanRemoval})
+        EXPECT_TRUE(Run(filter, "", page).data == page.data);
+}
+
 TEST_F(Filters, ChangeStrokes) {
     const struct {
         CLSID filter;
