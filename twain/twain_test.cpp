@@ -699,6 +699,10 @@ TEST_F(TwainSource, HasALimitForBlackAndWhiteOnly) {
     EXPECT_EQ(now(ICAP_THRESHOLD), 200);
     ASSERT_TRUE(application.SetNumber(ICAP_PIXELTYPE, TWPT_RGB));
     EXPECT_EQ(now(ICAP_BRIGHTNESS), 200);
+    application.Close();
+    ASSERT_TRUE(application.Open());
+    for (const int type : {TWPT_BW, TWPT_RGB}) ASSERT_TRUE(application.SetNumber(ICAP_PIXELTYPE, type));
+    EXPECT_EQ(now(ICAP_BRIGHTNESS), 200) << "the user's, who was asked for black and white in between";
 }
 
 // Who reads texts has no use for photographs.

@@ -260,7 +260,9 @@ void ChangeTones(int typeBefore) {
     constexpr int plain = 100;
     const bool wasLineArt = typeBefore == LineArt, isLineArt = source.settings.type == LineArt;
     if (wasLineArt && !isLineArt) source.settings.tones[0].brightness = source.ownBrightness.value_or(plain);
-    if (isLineArt && !wasLineArt && source.ownThreshold) SetThreshold(*source.ownThreshold);
+    if (!isLineArt || wasLineArt) return;
+    source.ownBrightness = source.settings.tones[0].brightness;
+    if (source.ownThreshold) SetThreshold(*source.ownThreshold);
 }
 
 }  // namespace

@@ -44,7 +44,8 @@ struct Source {
     ScanSettings settings;        // the user's
     std::vector<Choice> choices;  // one for each row
     bool hasOwnTones = false;     // chosen since it was opened or enabled last
-    // What the application has chosen itself. Black and white has its limit in the place of the brightness.
+    // Black and white has its limit in the place of the brightness, which waits here, and the limit of an application that
+    // chooses it before.
     std::optional<int> ownBrightness;
     std::optional<Value> ownThreshold;
 
