@@ -120,15 +120,17 @@ bool IsWrittenBeside(const RECT& paper, int width, int lines, int dotsPerInch,
                      const std::function<void(int y, BYTE* dark)>& readDark) {
     const int lowest = dotsPerInch / 5;  // of a line with some ground around it
     if (std::max({paper.left, paper.top, width - paper.right, lines - paper.bottom}) < lowest) return false;
-    // All of the paper becomes one piece, together with what hangs on it where it was torn from a spiral.
-    const int rim = dotsPerInch / 10;
+    // The paper becomes one piece, together with what hangs on it where it was torn from a spiral.
+    const int millimetre = dotsPerInch / 25;
+    const RECT whole{std::max<LONG>(paper.left - millimetre, 0), paper.top - millimetre,
+                     std::min<LONG>(paper.right + millimetre, width), paper.bottom + millimetre};
     const std::size_t rowBytes = (static_cast<std::size_t>(width) + 7) / 8;
     std::vector<BYTE> beside(rowBytes * static_cast<std::size_t>(lines)),
         dark(static_cast<std::size_t>(width));
     for (int y = 0; y < lines; ++y) {
         readDark(y, dark.data());
-        if (y >= paper.top + rim && y < paper.bottom - rim && paper.right - paper.left > 2 * rim)
-            std::fill(dark.begin() + paper.left + rim, dark.begin() + paper.right - rim, BYTE{0});
+        if (y >= whole.top && y < whole.bottom)
+            std::fill(dark.begin() + whole.left, dark.begin() + whole.right, BYTE{0});
         PackPixels(dark.data(), width, beside.data() + rowBytes * static_cast<std::size_t>(y));
     }
     return !FindWrittenGrounds({beside.data(), rowBytes, width, lines, 1}, dotsPerInch).empty();
