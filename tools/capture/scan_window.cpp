@@ -121,9 +121,10 @@ void ScanWindow::FindScanner() {
     for (const char* const property : {"SCANNER", "PAPERSOURCE", "PAPERSIZE"}) {
         Variant value;
         Check(Engine().GetProperty(BStr(property), value.Out()));
-        if (!value.Text().empty()) scanner += (scanner.empty() ? "" : ", ") + value.Text();
+        if (value.Text().empty()) break;  // a folder of images has neither name nor paper
+        scanner += (scanner.empty() ? "" : ", ") + value.Text();
     }
-    SetDlgItemText(dialog_, SCANNER, Text(TEXT_SCANNER, {scanner}).c_str());
+    if (!scanner.empty()) SetDlgItemText(dialog_, SCANNER, Text(TEXT_SCANNER, {scanner}).c_str());
     SayReady();
 }
 
