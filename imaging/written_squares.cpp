@@ -31,18 +31,23 @@ void WrittenSquares::RemoveStreaks() {
         };
         for (int first = 0, end = 0; first < lines; first = end + 1) {
             for (end = first; end < lines && isFull(end);) ++end;
-            if (end == first || end - first > widest + 1) continue;
-            for (int line = first; line < std::min(end + 1, lines); ++line) {
-                if (count(line, line) * 5 <= length) continue;  // it is only beside the streak
-                std::vector<char> prints;
-                for (int place = 0; place < length; ++place)
-                    if (at(line, place)) prints.push_back(at(line, place));
-                const auto middle = prints.begin() + static_cast<std::ptrdiff_t>(prints.size() / 2);
-                std::ranges::nth_element(prints, middle);
-                // Where there is more, something is written on it.
-                for (int place = 0; place < length; ++place)
-                    if (at(line, place) <= 2 * *middle + 1) at(line, place) = 0;
-            }
+            if (end == first) continue;
+            const int behind = std::min(end + 1, lines);
+            int width = 0;  // without what it only reaches into
+            for (int line = first; line < behind; ++line) width += count(line, line) * 5 > length;
+            if (width == 0 || width > widest) continue;
+            std::vector<int> prints(static_cast<std::size_t>(length));
+            for (int place = 0; place < length; ++place)
+                for (int line = first; line < behind; ++line)
+                    prints[static_cast<std::size_t>(place)] += at(line, place);
+            std::vector<int> sorted = prints;
+            const auto middle = sorted.begin() + length / 2;
+            std::ranges::nth_element(sorted, middle);
+            // Where there is more, something is written on it.
+            for (int place = 0; place < length; ++place)
+                for (int line = first;
+                     prints[static_cast<std::size_t>(place)] <= 2 * *middle + 1 && line < behind; ++line)
+                    at(line, place) = 0;
         }
     };
     const std::vector<char> before = written_;  // where two cross, both are whole

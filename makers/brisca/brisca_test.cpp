@@ -245,7 +245,7 @@ TEST(BlackAndWhite, PagesWithoutPrintAreBlank) {
 }
 
 TEST(BlackAndWhite, ALineOfTextIsPrintAndAStreakOfDustIsNone) {
-    constexpr int lineHeight = 30, streak = 903;
+    constexpr int lineHeight = 30;
     const BlankPageBlock block;
     Image page(Draw("letter", sim::ImageKind::Lineart));
     const int rowBytes = static_cast<int>(page.described.rowBytes);
@@ -256,9 +256,17 @@ TEST(BlackAndWhite, ALineOfTextIsPrintAndAStreakOfDustIsNone) {
     std::fill(line + lineHeight * rowBytes, page.data.end(), BYTE{0});
     EXPECT_FALSE(QUORLIP(IsBlankPageEx2)(&page.described, &block));
 
-    std::ranges::fill(page.data, BYTE{0});
-    for (int y = 0; y < static_cast<int>(page.described.lines); ++y) page.Row(y)[streak / 8] |= 0x18;
-    EXPECT_TRUE(QUORLIP(IsBlankPageEx2)(&page.described, &block));
+    const int lines = static_cast<int>(page.described.lines);
+    for (int streak = 900; streak < 933; streak += 4) {  // it lies a little askew
+        std::ranges::fill(page.data, BYTE{0});
+        for (int y = 0; y < lines; ++y) FillPixels(page.Row(y), streak + y / 160, streak + y / 160 + 3, true);
+        EXPECT_TRUE(QUORLIP(IsBlankPageEx2)(&page.described, &block)) << streak;
+    }
+    std::ranges::fill(page.data, BYTE{0});  // the sums of a long bill, beside the part that counts
+    const int left = static_cast<int>(page.described.width * (100 - block.innerArea) / 200);
+    for (int y = 0; y < lines; ++y)
+        for (int x = 0; x < left + 90 && y % 33 < 14; x += 8) FillPixels(page.Row(y), x, x + 3, true);
+    EXPECT_FALSE(QUORLIP(IsBlankPageEx2)(&page.described, &block));
 }
 
 // On the white backing of a feeder.
