@@ -29,7 +29,7 @@ enum ExitCode : int { Done = 0, Failed = 1, WrongUse = 2, NoPaper = 3 };
 std::atomic<bool> isInterrupted = false;
 
 ComPtr<IWkEngine> CreateEngine() {
-    static_cast<void>(fs::canonical(RootFolder()));  // says itself when there is none
+    fs::create_directories(RootFolder());  // says itself why there is none
     ComPtr<IWkEngine> engine;
     if (FAILED(CreateObject("lynx.WkEngine", engine))) throw std::runtime_error(Text(TEXT_NO_ENGINE));
     return engine;

@@ -35,8 +35,8 @@ int main(int count, char** arguments) try {
         std::fputs(usage, stdout);
         return 0;
     }
-    setenv("HOME", HomeFolder().c_str(), 1);                      // "sudo -E" brings somebody else's
-    static_cast<void>(std::filesystem::canonical(RootFolder()));  // says itself when there is none
+    setenv("HOME", HomeFolder().c_str(), 1);            // "sudo -E" brings somebody else's
+    std::filesystem::create_directories(RootFolder());  // says itself why there is none
     if (!installer::ParseCommandLine(list).silent && !HasScreen()) {
         std::fputs(
             "The setup's pages need a screen, and none can be opened. \"/s\" installs without questions.\n",
