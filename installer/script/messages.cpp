@@ -241,7 +241,8 @@ Failure UnsafeFolder(const std::string& folder) {
     std::filesystem::path place = LinuxPath(NearestThere(folder));
     struct stat status {};
     while (place.has_relative_path() && stat(place.c_str(), &status) == 0 && status.st_uid == 0) {
-        if (status.st_mode & (S_IWGRP | S_IWOTH)) return Failure(Message::FolderIsOpen, place);
+        const bool isForAll = status.st_mode & S_ISVTX;  // as /tmp, which has to stay so
+        if (!isForAll && status.st_mode & (S_IWGRP | S_IWOTH)) return Failure(Message::FolderIsOpen, place);
         place = place.parent_path();
     }
     return Failure(Message::OthersCanWrite, folder);

@@ -519,11 +519,13 @@ TEST_F(PackageTest, ADamagedListIsWrittenAnewByTheNextInstallation) {
 TEST_F(PackageTest, RootInstallsNothingWhereOthersCanWrite) {
     if (geteuid() != 0) GTEST_SKIP() << "only root";
     ForceFolder("C:\\Apps\\open");
-    chmod(LinuxPath("C:\\Apps\\open").c_str(), 0777);
-    before = Snapshot();
-    EXPECT_EQ(Run({{"TARGETDIR", "C:\\Apps\\open\\deep\\Probe"}}), "ERROR");
-    EXPECT_THAT(lastError, HasSubstr("chmod go-w"));
-    EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
+    for (const mode_t rights : {01777, 0777}) {
+        chmod(LinuxPath("C:\\Apps\\open").c_str(), rights);
+        before = Snapshot();
+        EXPECT_EQ(Run({{"TARGETDIR", "C:\\Apps\\open\\deep\\Probe"}}), "ERROR");
+        EXPECT_THAT(lastError, HasSubstr(rights == 0777 ? "chmod go-w" : "only root can write"));
+        EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
+    }
 
     ASSERT_EQ(Run(), "COMPLETE") << lastError;
     const std::string program = LinuxPath(folder + "bin\\engine.dll");
