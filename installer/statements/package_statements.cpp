@@ -66,7 +66,8 @@ static std::string RefuseVariable(const std::string& name) {
 }
 
 static std::string RefuseAction(const std::string& action) {
-    const bool isKnown = action == "start" || action == "stop" || action == "delete";
+    const std::string known = ToLower(action);
+    const bool isKnown = known == "start" || known == "stop" || known == "delete";
     return isKnown ? ""
                    : "Services can \"start\" and \"stop\", or \"delete\" takes them away, not \"" + action +
                          "\".";
