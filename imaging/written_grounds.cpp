@@ -35,8 +35,9 @@ std::vector<RECT> FindLightLetters(const PixelRows& page, int millimetre) {
     return letters;
 }
 
-// What stands beside each other at the same height, from left to right.
-std::vector<RECT> JoinLines(std::vector<RECT> letters) {
+// What stands beside each other at the same height, from left to right. What is lower than a millimetre is no letter: a streak
+// of dust may consist of dashes.
+std::vector<RECT> JoinLines(std::vector<RECT> letters, int millimetre) {
     struct Line {
         RECT box;
         int letters;
@@ -51,6 +52,7 @@ std::vector<RECT> JoinLines(std::vector<RECT> letters) {
             return true;
         });
     };
+    std::erase_if(letters, [&](const RECT& letter) { return letter.bottom - letter.top < millimetre; });
     std::ranges::sort(letters, {}, &RECT::left);
     for (const RECT& letter : letters) {
         close([&](const Line& line) {
@@ -98,18 +100,19 @@ RECT GrowOnGround(const PixelRows& page, RECT ground) {
 }  // namespace
 
 std::vector<RECT> FindWrittenGrounds(const PixelRows& page, int dotsPerInch) {
-    std::vector<RECT> letters = FindLightLetters(page, std::max(dotsPerInch / 25, 1)), grounds;
+    const int millimetre = std::max(dotsPerInch / 25, 1);
+    std::vector<RECT> letters = FindLightLetters(page, millimetre), grounds;
     const auto isFound = [&](const RECT& part) {
         return std::ranges::any_of(grounds, [&](const RECT& ground) {
             return part.left >= ground.left && part.top >= ground.top && part.right <= ground.right &&
                    part.bottom <= ground.bottom;
         });
     };
-    for (const RECT& line : JoinLines(letters))
+    for (const RECT& line : JoinLines(letters, millimetre))
         if (!isFound(line)) grounds.push_back(GrowOnGround(page, line));
     std::erase_if(letters, isFound);
     std::ranges::for_each(letters, SwapSides);
-    for (RECT line : JoinLines(std::move(letters))) {  // that run up or down
+    for (RECT line : JoinLines(std::move(letters), millimetre)) {  // that run up or down
         SwapSides(line);
         grounds.push_back(GrowOnGround(page, line));
     }

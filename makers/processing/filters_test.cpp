@@ -189,6 +189,12 @@ TEST_F(Filters, CutNoDarkHeadingOff) {
         for (LONG y = 100; y < 120; ++y) FillPixels(page.Row(y), x, x + 4, false);
     for (const CLSID& filter : {filter::Crop, blackOverscanRemoval})
         EXPECT_TRUE(Run(filter, "", page).data == page.data);
+
+    page.Fill({0, 0, 100, 1000});
+    page.Fill({0, 0, 800, 300});
+    for (LONG y = 0; y < 1000; ++y)  // dust on the glass is no writing
+        if (y % 30 < 20) FillPixels(page.Row(y), 40, 44, false);
+    EXPECT_NEAR(Run(filter::Crop, "", page).width, 660, 2);
 }
 
 TEST_F(Filters, ChangeStrokes) {
