@@ -59,7 +59,7 @@ void WendrelDriverC::DevStartBatch() {
     device_.WaitUntilReady();
     DropRest();
     hasRest_ = true;
-    if (!IsHandFed() && !device_.HasDocument()) throw error::NoPage;
+    if (!IsHandFed() && !LookForPaper([&] { return device_.HasDocument(); })) throw error::NoPage;
     const TagLong chosen = GetTagLong(tag::ScanType);
     if (std::exchange(chosenSides_, chosen) != chosen) orderedSides_ = 0;  // the user has the last word
     if (latestSheet_.number != run_.awaitedSheet) run_.awaitedSheet = 0;   // it was broken off
