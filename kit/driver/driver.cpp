@@ -99,17 +99,20 @@ ResultWord SDKDriverBaseC::AnswerAboutPages(UINT message, WPARAM param1, LPARAM 
     }
     const ResultWord result = AnswerInTurn(message, param1, param2);
     pagesTurn_.Give();
-    FlushIfWanted();
-    return result;
+    const bool isFlushed = FlushIfWanted();
+    // Who hears of paper would have it scanned.
+    return isFlushed && message == message::NextPage && result >= 0 ? ToResult(error::Cancelled) : result;
 }
 
-// The wish may have come when nobody waited any more.
-void SDKDriverBaseC::FlushIfWanted() {
+// The wish may have come when nobody waited any more. False: there was none, or somebody else sees to it.
+bool SDKDriverBaseC::FlushIfWanted() {
+    bool isFlushed = false;
     while (flushIsWanted_ && pagesTurn_.TryTake()) {
         const Turn::Hold alone(turn_);
-        if (TakeWishToFlush()) CatchError([&] { pages_->Flush(); });
+        if (TakeWishToFlush()) isFlushed = true, CatchError([&] { pages_->Flush(); });
         pagesTurn_.Give();
     }
+    return isFlushed;
 }
 
 void SDKDriverBaseC::EndUse() {
@@ -121,7 +124,9 @@ void SDKDriverBaseC::EndUse() {
         close = std::exchange(closeAfterUse_, nullptr);
         break;
     }
-    if (close) close();  // this object is gone then
+    if (!close) return;
+    outputs_ = {};
+    close();  // this object is gone then
 }
 
 void SDKDriverBaseC::CloseAfterUse(std::function<void()> close) {
@@ -132,21 +137,18 @@ void SDKDriverBaseC::CloseAfterUse(std::function<void()> close) {
     }
     SetCallback(nullptr, 0);
     CloseModelessDialog();
-    {
-        const Turn::Hold alone(turn_);
-        outputs_ = {};
-    }
     constexpr int (*breakOff)() = [] { return error::Cancelled; };
     yield_ = reinterpret_cast<TagLong>(breakOff);
     CloseDialogIfEnding();
 }
 
+bool SDKDriverBaseC::ClosesAfterUse() const {
+    const std::lock_guard lock(useLock_);
+    return bool(closeAfterUse_);
+}
+
 void SDKDriverBaseC::CloseDialogIfEnding() const {
-    {
-        const std::lock_guard lock(useLock_);
-        if (!closeAfterUse_) return;
-    }
-    if (!dialogWindow) return;
+    if (!ClosesAfterUse() || !dialogWindow) return;
     const HWND front = GetLastActivePopup(dialogWindow);  // a library's own, for one
     if (front != dialogWindow) PostMessage(front, WM_CLOSE, 0, 0);
     PostMessage(dialogWindow, WM_CLOSE, 0, 0);
@@ -165,7 +167,7 @@ ResultWord SDKDriverBaseC::ToResult(int code) const {
 }
 
 ResultWord SDKDriverBaseC::Tell(UINT message, WPARAM param1, LPARAM param2) const {
-    const ModuleRecord output = outputs_[output_];
+    const ModuleRecord output = ClosesAfterUse() ? ModuleRecord() : outputs_[output_];
     const auto others = LetOthersIn();
     return output.context && output.procedure ? output.Send(message, param1, param2) : 0;
 }
@@ -192,6 +194,11 @@ int SDKDriverBaseC::Yield() const {
     const auto yield = reinterpret_cast<YieldProcedure>(yield_.load());
     const auto others = LetOthersIn();
     return yield ? yield() : 0;
+}
+
+void SDKDriverBaseC::WaitAMoment(int milliseconds) const {
+    const auto others = LetOthersIn();
+    ScanHooks::WaitAMoment(milliseconds);
 }
 
 bool SDKDriverBaseC::IsPaperReady() {

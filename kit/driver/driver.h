@@ -103,6 +103,7 @@ class SDKDriverBaseC : public ScanHooks {
     int RunStoredImage(HANDLE page, SDKQueueC& output);
 
     int Yield() const override;
+    void WaitAMoment(int milliseconds = 500) const override;
     bool IsPaperReady() override;
 
     // ---- Paper and area, in the directions of the delivered page
@@ -243,8 +244,9 @@ class SDKDriverBaseC : public ScanHooks {
 
     ResultWord AnswerInTurn(UINT message, WPARAM param1, LPARAM param2);
     ResultWord AnswerAboutPages(UINT message, WPARAM param1, LPARAM param2);
-    void FlushIfWanted();
+    bool FlushIfWanted();
     void EndUse();
+    bool ClosesAfterUse() const;
     void ReleaseDevice();
     void SetCallback(Callback callback, LPARAM user);
 

@@ -87,7 +87,7 @@ void SDKDriverBaseC::FindScanner() {
             return (this->*step)();
         } catch (int code) {
             constexpr int final[] = {error::SetupIncomplete, error::SetupRefused, error::DriverBusy,
-                                     error::CoverOpen, error::PaperJam};
+                                     error::CoverOpen, error::PaperJam, error::Cancelled};
             if (std::ranges::find(final, code) != std::end(final)) throw;
             lastError = code == error::NothingThere ? error::NoDevice : code;  // at the connection
             return false;

@@ -590,6 +590,38 @@ TEST_F(Stack, EndsWhenAnotherThreadHasHadEnough) {
     }
 }
 
+TEST_F(Stack, HoldsNobodyUpWhileTheScannerTakesItsTime) {
+    if (sample.hasMakersLibrary || driverName == "oriole") return;  // whose commands nobody counts
+    const auto whileItAnswers = [&](auto work, auto act) {
+        const int before = scanner->CommandCount();
+        std::thread worker(work);
+        while (scanner->CommandCount() == before) std::this_thread::yield();
+        act();
+        worker.join();
+    };
+    Start();
+    testclock::SetSpeed(10);
+    Refill("letter");
+    scanner->AnswerLate(std::chrono::milliseconds(100));
+    LONG paper = NoPageNow;
+    ResultWord answer = 0;
+    whileItAnswers([&] { answer = host->driver.Send(message::NextPage, 1, &paper); },
+                   [&] { host->driver.Send(message::Flush); });
+    EXPECT_EQ(ErrorNumber(answer), error::Cancelled);
+
+    constexpr std::chrono::seconds warmUp(5);
+    scanner->Behave({.warmUp = warmUp});
+    const auto begin = std::chrono::steady_clock::now();
+    whileItAnswers([driver = host->driver] { driver.Send(message::Start); },
+                   [&] {
+                       host->Get(tag::ScanType);
+                       LW1_CloseModule(&host->driver);
+                   });
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, warmUp);
+    scanner->Behave({});
+    EXPECT_THAT(user.messages(), testing::IsEmpty());
+}
+
 // The page at hand may be a back, and has told those that take it what it is like.
 TEST_F(Stack, TakesSettingsForBothSidesOfTheNextOne) {
     Start();

@@ -131,7 +131,7 @@ class ScanHooks : public SettingOwner, public DevHooks {
 
     // Between two questions to the scanner, in a scan or on the application's thread. Throws error::Cancelled or
     // error::NoPage when the answer isn't wanted any more.
-    void WaitAMoment(int milliseconds = 500) const;
+    virtual void WaitAMoment(int milliseconds = 500) const;
 
     // Lets the application breathe; a negative answer breaks a wait off.
     virtual int Yield() const { return 0; }

@@ -7,6 +7,8 @@
 #pragma once
 
 #include <map>
+#include <mutex>
+#include <utility>
 
 #include "runtime/testing/scan_host.h"
 #include "sim/picture.h"
@@ -76,8 +78,13 @@ class DriverHost : public ScanHost {
         return result >= 0;
     }
 
+    DeliveredPage TakePage() {
+        const std::lock_guard lock(lock_);
+        return std::exchange(page_, {});
+    }
+
     bool Read(DeliveredPage& page) {
-        page_ = {};
+        TakePage();
         ModuleRecord next;
         constexpr int beginToEnd = message::EndDocument - message::BeginDocument;
         for (int begin = message::BeginDocument; begin <= message::BeginWindow; ++begin) {
@@ -97,12 +104,13 @@ class DriverHost : public ScanHost {
         for (const int finish : {message::EndWindow, message::EndPage, message::EndDocument})
             driver.Send(finish);
         end = ErrorNumber(read);
-        page = std::move(page_);
+        page = TakePage();
         return end == error::EndOfData;
     }
 
     static ResultWord Take(void* context, UINT message, WPARAM param1, LPARAM param2) {
         auto& host = *static_cast<DriverHost*>(context);
+        const std::lock_guard lock(host.lock_);
         if (message == message::SetLong) host.page_.tags[LOWORD(param1)] = static_cast<LONG>(param2);
         if (message == message::SetText)
             host.page_.texts[LOWORD(param1)] = reinterpret_cast<const char*>(param2);
@@ -113,6 +121,7 @@ class DriverHost : public ScanHost {
     }
 
     static inline const SavedSettings* loading_ = nullptr;
+    std::mutex lock_;  // of the page's attributes: settings of other threads come here, too
     DeliveredPage page_;
     ModuleRecord output_{.procedure = Take, .context = this};
 };
