@@ -22,10 +22,10 @@ int FirmwareLevel(std::string_view revision) {
 
 // ---- Commands that need patience
 
-void RuvudazDeviceC::WaitUntilReady() {
+void RuvudazDeviceC::WaitUntilReady(bool alsoWarm) {
     try {
         AskUntilReady({.news = {error::NotReady, error::UnitAttention}, .attempts = 3},
-                      [&] { AwaitReady(); });
+                      [&] { alsoWarm ? AwaitReady() : SendCmd(TestUnitReadyCDB()); });
     } catch (int code) {
         if (code != error::NotReady) throw;  // the lamp may still be cold
     }

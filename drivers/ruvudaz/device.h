@@ -65,8 +65,8 @@ class RuvudazDeviceC : public SDKSTIPassthroughC {
 
     // ---- Commands that need patience
 
-    // Asks up to three times while the scanner wakes up.
-    void WaitUntilReady();
+    // Asks up to three times while the scanner wakes up, or for as long as its lamp needs.
+    void WaitUntilReady(bool alsoWarm);
     void Reserve();
     void Release();  // only when it is reserved
 

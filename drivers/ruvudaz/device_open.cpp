@@ -59,7 +59,7 @@ void RuvudazDriverC::OnStart() {
     hasAdvancedThreshold_ = uses(AdvancedThreshold) && (device_.IsNoDevice() || libraries_.advancedThreshold);
     IdentifyScanner();
     ReadFeatures();
-    device_.WaitUntilReady();
+    device_.WaitUntilReady(false);  // the lamp has time until the first scan
     if (!device_.IsNoDevice()) ReadSerialNumber();
     ClaimScanner();
     needsFirstDate_ = firstReadDate_ == 0 && !device_.IsNoDevice();

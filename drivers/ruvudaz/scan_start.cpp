@@ -40,7 +40,7 @@ void RuvudazDriverC::DevStartBatch() {
                            device_.GetMaxTransferLength());
 
     device_.Guide();
-    device_.WaitUntilReady();
+    device_.WaitUntilReady(true);
     if (std::exchange(needsFirstDate_, false)) WriteFirstDate();
     SetUpImprinter();
     WarmUp();
