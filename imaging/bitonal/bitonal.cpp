@@ -204,8 +204,12 @@ class BlackLimits {
         int written = 0, limit = 0;
         int ends = 0, passages = 0, pictures = 0;
 
-        // Printed grounds end at paper or at each other. The tones of a photograph pass into those beside them.
-        bool IsWritten() const { return written > 1 && 8 * passages <= ends && 2 * pictures <= ends; }
+        // Printed grounds end at paper or at each other. The tones of a photograph pass into those beside them. Where a ground
+        // fills the page, all that ends it are a few thick letters.
+        bool IsWritten() const {
+            const bool hasOnlyLetters = static_cast<std::size_t>(ends * ends) < blocks.size();
+            return written > 1 && (hasOnlyLetters || (8 * passages <= ends && 2 * pictures <= ends));
+        }
     };
 
     // `areas` has the first block of each block's area, plus one.
