@@ -8,8 +8,9 @@
 namespace {
 
 constexpr int unitsPerInch = 1200;
-// Lines of 1/300 inch before the paper: whole dots at each resolution, and no more than leaves room for a Legal sheet.
-constexpr int overscan = 78;
+// Lines of 1/300 inch before the paper. Where these leave no room for the longest sheet there are fewer, whole dots at each
+// resolution.
+constexpr int overscan = 118, shortOverscan = 78;
 constexpr int controlLineCount = 20;
 constexpr int longestCommand = 30'000;  // milliseconds
 constexpr int warmsUp = 507;            // text
@@ -103,8 +104,10 @@ void FulmarDriverC::SetWindow() {
     const int longest = inUnits(isFlatbed ? scanner_.FlatbedMaxLength : scanner_.ADFMaxLength);
 
     resolution_ = static_cast<LONG>(GetTagLong("ScanResolution"));
-    overscan_ = !isFlatbed && CutsDocuments(*this) ? overscan : 0;
-    const int length = std::min(GetLowestEdge(*this) + 2 * overscan_ * unitsPerInch / 300, longest);
+    const int lowest = GetLowestEdge(*this);
+    const bool hasRoom = lowest + inUnits(overscan) <= longest;
+    overscan_ = isFlatbed || !CutsDocuments(*this) ? 0 : hasRoom ? overscan : shortOverscan;
+    const int length = std::min(lowest + 2 * overscan_ * unitsPerInch / 300, longest);
     way_ = widest * resolution_ / unitsPerInch;
     width_ = bits_ == 1 ? (way_ + 7) / 8 * 8 : way_;
     lines_ = length * resolution_ / unitsPerInch;
