@@ -6,7 +6,7 @@
 // "leveret.INI" beside the library may set the defaults. Calls may run side by side.
 //
 // It is for other programs. The Ruvudaz drivers offer to crop pages where it is installed, but find them with
-// page_search.h, which stands noise, dust and dark pictures; neither the library nor its file changes their pages.
+// sheet/sheet.h, which stands noise, dust and dark pictures; neither the library nor its file changes their pages.
 #pragma once
 
 #include "platform/types.h"

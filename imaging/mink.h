@@ -74,6 +74,8 @@ static_assert(sizeof(ZELK_SUB_PRM) == 348);
 
 // Drivers fill in more than the filters use: rotAngle, detectionLevel, dth_mode, flip_V, scannerID and mtf to
 // bkgdColor change nothing, nor do gamma and Gs of a sub-area.
+constexpr BYTE sizeIsKnown = 0xA5;
+
 struct ZELK_IMG_PRM {
     WORD verNo = 2;      // below 2: without fixedPosition and contrast
     BYTE deskew = 0;     // 0: off; 2: by deskewAngle; else by the page's edges
@@ -130,8 +132,11 @@ struct ZELK_IMG_PRM {
     BYTE backUniform = 0;
     BYTE bkgdColor = 0;
     WORD chgResolution = 0;  // see ZELK_ImgFlt_Execute_With_Distin_CLBW
+    BYTE knowsSize = 0;  // sizeIsKnown: the caller has filled in what follows; others needn't clear it
     BYTE trimsHalfDots = 0;  // 1: with crop 2, too, dots at the edges that are half backing are left out
-    BYTE reserved6[51] = {};
+    WORD paperWidth = 0;  // the size of paper that the user has chosen, in pixels, for edges that nobody can see; 0: any
+    WORD paperLines = 0;
+    BYTE reserved6[46] = {};
 };
 static_assert(sizeof(ZELK_IMG_PRM) == 1968);
 

@@ -236,7 +236,8 @@ TEST(Mink, CropsNoDarkHeadingOff) {
         for (int y = 100; y < 109 && x % 12 < 2; y++) page.Set(x, y, 250);
     ZELK_IMG_PRM parameters = With([](ZELK_IMG_PRM& p) { p.crop = 1, p.blackLevel = 50; });
     EXPECT_EQ(execute(&page.record, &parameters), 0);
-    EXPECT_EQ(page.record.dwHeight, 1000u);
+    EXPECT_EQ(page.record.dwWidth, 740u);
+    EXPECT_EQ(page.record.dwHeight, 970u);
 }
 
 TEST(Mink, CropsToTheCornersThatItIsTold) {

@@ -298,22 +298,22 @@ TEST(Mink, CropsToGivenCornersAndToPaper) {
 }
 
 TEST(Mink, KeepsAFixedSize) {
-    // Paper from (20, 10) to (59, 49) on a page of 100 x 80.
-    const struct { int position, paperLeft; } cases[] = {{1, 0}, {2, 30}, {0, 15}};
+    // Paper from (200, 100) to (599, 499) on a page of 1000 x 800.
+    const struct { int position, paperLeft; } cases[] = {{1, 0}, {2, 300}, {0, 150}};
     for (const auto& c : cases) {
-        Bitmap page(100, 80, 8);
-        for (int y = 10; y < 50; y++) std::memset(page.Row(y) + 20, 255, 40);
+        Bitmap page(1000, 800, 8);
+        for (int y = 100; y < 500; y++) std::memset(page.Row(y) + 200, 255, 400);
         ZELK_IMG_PRM parameters = With([&](ZELK_IMG_PRM& p) {
             p.deskew = 1;
-            p.fixSizeX = 70;
+            p.fixSizeX = 700;
             p.fixSizeY = 5000;
             p.fixedPosition = static_cast<BYTE>(c.position);
         });
         EXPECT_EQ(execute(&page.record, &parameters), 0);
         EXPECT_THAT((std::vector{page.record.dwWidth, page.record.dwHeight, parameters.fixSizeX,
                                  parameters.fixSizeY}),
-                    ElementsAre(70, 80, 70, 80));
-        const BYTE* first = std::find(page.Row(0), page.Row(0) + 70, 255);
+                    ElementsAre(700, 800, 700, 800));
+        const BYTE* first = std::find(page.Row(0), page.Row(0) + 700, 255);
         EXPECT_NEAR(static_cast<double>(first - page.Row(0)), c.paperLeft, 1);
     }
 }

@@ -5,7 +5,7 @@
 #include <numeric>
 #include <vector>
 
-#include "imaging/page_search.h"
+#include "imaging/sheet/sheet.h"
 #include "platform/drawing/light.h"
 
 namespace {
@@ -15,7 +15,7 @@ constexpr int fairPart = 20;  // a twentieth
 using Shades = std::array<int, 256>;  // how many dots have each
 
 // On the sheet, or on the whole page.
-Shades CountShades(const PixelRows& page, bool countsInk, const std::optional<FoundPage>& sheet) {
+Shades CountShades(const PixelRows& page, bool countsInk, const std::optional<PaperPlace>& sheet) {
     constexpr int step = 4;  // dots, both ways: enough to know the paper
     Shades dots{};
     for (int y = 0; y < page.lines; y += step) {
@@ -53,7 +53,8 @@ int FindPrintLevel(const PixelRows& page, int dotsPerInch, bool countsInk, int l
     const std::vector backing(static_cast<std::size_t>(page.width),
                               static_cast<std::uint8_t>(countsInk && page.bits == 8 ? 255 - paper : paper));
     constexpr int usual = 200;  // where nobody knows
-    const auto sheet = FindPageOnWhite(page, dotsPerInch > 0 ? dotsPerInch : usual, backing, noise);
+    const auto sheet =
+        ScannedSheet(page, dotsPerInch > 0 ? dotsPerInch : usual, {.backing = backing, .whiteNoise = noise}).Paper();
     if (!sheet) return level;
     constexpr int uneven = 24;  // paper is even, a photograph isn't
     const Shades onSheet = CountShades(page, countsInk, sheet);

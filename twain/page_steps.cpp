@@ -6,9 +6,9 @@
 
 #include "imaging/bits.h"
 #include "imaging/halftone.h"
-#include "imaging/page_search.h"
 #include "imaging/resampler.h"
 #include "imaging/row_bands.h"
+#include "imaging/sheet/sheet.h"
 
 namespace twain {
 
@@ -163,9 +163,9 @@ std::optional<TurnedArea> FindArea(const PixelRows& rows, int dotsPerInch) {
     constexpr int light = 128, noise = 16;
     const std::uint8_t* const end = rows.Row(rows.lines - 1) + rows.width * rows.bits / 8;
     const int count = std::min(rows.width, 32), ground = std::accumulate(end - count, end, 0) / count;
-    if (ground < light) return FindPage(rows, dotsPerInch, false);
+    if (ground < light) return ScannedSheet(rows, dotsPerInch).Paper();
     const Pixels backing(static_cast<std::size_t>(rows.width), static_cast<std::uint8_t>(ground));
-    return FindPageOnWhite(rows, dotsPerInch, backing, noise);
+    return ScannedSheet(rows, dotsPerInch, {.backing = backing, .whiteNoise = noise}).Paper();
 }
 
 void Crop(Picture& picture, ScanSettings& page) {

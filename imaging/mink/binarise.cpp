@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "imaging/mink/edges.h"
 #include "imaging/mink/filters.h"
 
 namespace {
@@ -57,7 +58,7 @@ Page BinariseSubArea(Page pixels, const ZELK_SUB_PRM& area) {
     ZELK_IMG_PRM tones;
     tones.bright = area.brightness;
     AdjustTones(pixels, tones);
-    if (area.binaryMode == FixedThreshold) return FindDark(pixels, area.threshold, 1);
+    if (area.binaryMode == FixedThreshold) return FindDark(pixels, area.threshold);
     if (area.halftoneKind > 4) throw IMG_FLT_ERR_MEMORY;
     return ApplyHalftone(pixels, area.halftoneKind);
 }
@@ -66,7 +67,7 @@ Page BinariseSubArea(Page pixels, const ZELK_SUB_PRM& area) {
 
 void Binarise(Page& page, const ZELK_IMG_PRM& parameters) {
     switch (parameters.binaryMode) {
-        case FixedThreshold: page = FindDark(page, parameters.threshold, 1); return;
+        case FixedThreshold: page = FindDark(page, parameters.threshold); return;
         case Halftone: page = ApplyHalftone(page, parameters.halftoneKind); return;
         case DynamicThreshold: page = ApplyDynamicThreshold(page, parameters.dth_level); return;
         case TextAndPhoto: page = SeparateTextAndPhoto(page, parameters.halftoneKind); return;

@@ -5,9 +5,10 @@
 #include <vector>
 
 #include "imaging/bits.h"
+#include "imaging/mink/edges.h"
 #include "imaging/mink/filters.h"
 #include "imaging/row_bands.h"
-#include "imaging/written_grounds.h"
+#include "imaging/sheet/light_writing.h"
 
 namespace {
 
@@ -183,7 +184,7 @@ class BorderPainter {
 }  // namespace
 
 void RemoveBorder(Page& page, const ZELK_IMG_PRM& parameters) {
-    Page dark = FindDark(page, parameters.blackLevel, 1);
+    Page dark = FindDark(page, parameters.blackLevel);
     const std::vector<RECT> grounds = FindWrittenGrounds(dark.AsRows(), page.dpiX);
     BlackenShortRuns(dark);
     for (const RECT& ground : grounds)  // they are as good as paper

@@ -2,6 +2,7 @@
 #include <map>
 
 #include "imaging/bits.h"
+#include "imaging/mink/edges.h"
 #include "imaging/mink/filters.h"
 #include "imaging/mink/pipeline.h"
 #include "imaging/patch_codes.h"
@@ -31,7 +32,7 @@ ControlSheet FindPatch(const Page& dark, bool bottomFirst, bool mirrored, bool i
 int ImgFltRecognizeControlSheet(const ZELK_IMG_INF* image, int mirrored, int, int inverted) {
     ControlSheet sheet = NoControlSheet;
     CatchError([&] {
-        if (image) sheet = FindPatch(FindDark(Page(*image), 128, 1), image->dataUpDown, mirrored, inverted);
+        if (image) sheet = FindPatch(FindDark(Page(*image), 128), image->dataUpDown, mirrored, inverted);
     });
     return sheet;
 }

@@ -1,31 +1,25 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "imaging/mink/edges.h"
 #include "imaging/mink/filters.h"
-#include "imaging/page_search.h"
 #include "imaging/row_bands.h"
 
 namespace {
 
-PagePoints LeaveOutHalfDots(PagePoints points, const Page& page) {
+RECT LeaveOutHalfDots(const RECT& paper, const Page& page) {
     constexpr int luminanceFirst = 2, leastSide = 64;
-    const bool isOnPage = std::min(points.left.x, points.top.y) >= 0 && points.right.x < page.width &&
-                          points.bottom.y < page.height;
-    if (!isOnPage || page.bits < 8 || page.order == luminanceFirst) return points;
-    const int width = points.right.x - points.left.x + 1, height = points.bottom.y - points.top.y + 1;
-    if (std::min(width, height) < leastSide) return points;
-    const TurnedArea paper = WithoutHalfDots({.middleX = (points.left.x + points.right.x) / 2.0,
-                                              .middleY = (points.top.y + points.bottom.y) / 2.0,
-                                              .width = width,
-                                              .lines = height,
-                                              .angle = 0},
-                                             page.AsRows());
-    points.left.x = paper.Left();
-    points.top.y = paper.Top();
-    points.right.x = points.left.x + paper.width - 1;
-    points.bottom.y = points.top.y + paper.lines - 1;
-    return points;
+    const int width = paper.right - paper.left, height = paper.bottom - paper.top;
+    const bool isOnPage =
+        std::min(paper.left, paper.top) >= 0 && paper.right <= page.width && paper.bottom <= page.height;
+    if (!isOnPage || page.bits < 8 || page.order == luminanceFirst || std::min(width, height) < leastSide)
+        return paper;
+    const TurnedArea rest = WithoutHalfDots({.middleX = (paper.left + paper.right - 1) / 2.0,
+                                             .middleY = (paper.top + paper.bottom - 1) / 2.0,
+                                             .width = width,
+                                             .lines = height,
+                                             .angle = 0},
+                                            page.AsRows());
+    return {rest.Left(), rest.Top(), rest.Left() + rest.width, rest.Top() + rest.lines};
 }
 
 }  // namespace
@@ -50,33 +44,23 @@ Page Cut(const Page& page, std::int64_t left, std::int64_t top, int width, int h
 }
 
 void Crop(Page& page, ZELK_IMG_PRM& parameters, PaperSearch& search) {
-    PagePoints points{{parameters.cropTopX, parameters.cropTopY},
-                      {parameters.cropBtmX, parameters.cropBtmY},
-                      {parameters.cropLftX, parameters.cropLftY},
-                      {parameters.cropRitX, parameters.cropRitY}};
-    if (parameters.crop != 2) {
-        if (!search.paper && !search.image) search.paper = FindOutlinedPaper(page);
-        points = LocatePaper(page, search, parameters.blackLevel);
-    }
-    if (parameters.crop != 2 || parameters.trimsHalfDots) points = LeaveOutHalfDots(points, page);
+    const bool isTold = parameters.crop == 2;
+    RECT paper{parameters.cropLftX, parameters.cropTopY, parameters.cropRitX + 1, parameters.cropBtmY + 1};
+    if (!isTold) paper = BoundsOf(search.On(page, parameters), page);
+    const bool trims = parameters.knowsSize == sizeIsKnown && parameters.trimsHalfDots;
+    if (!isTold || trims) paper = LeaveOutHalfDots(paper, page);
 
-    const auto distance = [](LONG a, LONG b, int most) {
-        return static_cast<int>(std::min<std::int64_t>(std::abs(std::int64_t{b} - a) + 1, most));
+    const auto distance = [](LONG from, LONG end, int most) {
+        return static_cast<int>(std::min<std::int64_t>(std::abs(std::int64_t{end} - 1 - from) + 1, most));
     };
-    const int width = distance(points.left.x, points.right.x, page.width);
-    const int height = distance(points.top.y, points.bottom.y, page.height);
-    if (width == page.width && height == page.height) {
-        const LONG right = page.width - 1, low = page.height - 1;
-        points = {{0, 0}, {right, low}, {0, low}, {right, 0}};
-    } else {
-        page = Cut(page, points.left.x, points.top.y, width, height);
-    }
-    parameters.cropTopX = points.top.x;
-    parameters.cropTopY = points.top.y;
-    parameters.cropBtmX = points.bottom.x;
-    parameters.cropBtmY = points.bottom.y;
-    parameters.cropLftX = points.left.x;
-    parameters.cropLftY = points.left.y;
-    parameters.cropRitX = points.right.x;
-    parameters.cropRitY = points.right.y;
+    const int width = distance(paper.left, paper.right, page.width),
+              height = distance(paper.top, paper.bottom, page.height);
+    if (width == page.width && height == page.height)
+        paper = {0, 0, width, height};
+    else
+        page = Cut(page, paper.left, paper.top, width, height);
+    parameters.cropTopX = parameters.cropLftX = paper.left;
+    parameters.cropTopY = parameters.cropRitY = paper.top;
+    parameters.cropBtmX = parameters.cropRitX = paper.right - 1;
+    parameters.cropBtmY = parameters.cropLftY = paper.bottom - 1;
 }

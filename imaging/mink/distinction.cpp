@@ -3,6 +3,7 @@
 #include <array>
 
 #include "imaging/bits.h"
+#include "imaging/mink/edges.h"
 #include "imaging/mink/filters.h"
 #include "imaging/mink/pipeline.h"
 #include "imaging/print_level.h"
@@ -14,37 +15,29 @@ namespace {
 
 constexpr int colorful = 48;  // how far a pixel's components lie apart that isn't grey any more
 
-// The paper on a page, without `margin` pixels along its edges.
-class Paper {
+// Where there is paper, without `margin` pixels along its edges.
+class Inside {
   public:
-    Paper(const Page& page, BYTE blackLevel, int margin) : Paper(WithoutDust(page, blackLevel), margin) {}
-
-    RECT Bounds() const {
-        return {points_.left.x + margin_, points_.top.y + margin_, points_.right.x + 1 - margin_,
-                points_.bottom.y + 1 - margin_};
+    Inside(const Page& page, const std::optional<PaperPlace>& paper, int margin)
+        : page_(page.AsRows()), paper_(paper.value_or(PaperPlace{AllOf(page_, 0)})) {
+        paper_.width -= 2 * margin;
+        paper_.lines -= 2 * margin;
     }
+
+    RECT Bounds() const { return paper_.width > 0 && paper_.lines > 0 ? BoundsOf(paper_, page_) : RECT{}; }
     // Calls use(y, from, end) for its part of each row.
     template <typename Use>
     void ForEachRow(Use use) const {
-        for (int y = points_.top.y + margin_; y <= points_.bottom.y - margin_; y++) {
-            const int from = edges_.left[y] + margin_, end = edges_.right[y] + 1 - margin_;
-            if (edges_.left[y] >= 0 && from < end) use(y, from, end);
+        const RECT bounds = Bounds();
+        for (int y = bounds.top; y < bounds.bottom; y++) {
+            const auto [from, end] = PartOfRow(paper_, page_.width, y);
+            if (from < end) use(y, from, end);
         }
     }
 
   private:
-    Paper(const Page& dark, int margin)
-        : edges_(FindEdges(dark)), points_(FindPoints(dark)), margin_(margin) {}
-
-    static Page WithoutDust(const Page& page, BYTE blackLevel) {
-        Page dark = FindDark(page, blackLevel, 1);
-        BlackenShortRuns(dark);
-        return dark;
-    }
-
-    const EdgeProfiles edges_;
-    const PagePoints points_;
-    const int margin_;
+    const PixelRows page_;
+    PaperPlace paper_;
 };
 
 struct Color {
@@ -66,7 +59,7 @@ struct Color {
 };
 
 // The commonest colour of the page.
-Color FindPaperColor(const Page& page, const Paper& paper) {
+Color FindPaperColor(const Page& page, const Inside& paper) {
     struct Sum {
         std::int64_t count = 0, red = 0, green = 0, blue = 0;
     };
@@ -89,9 +82,9 @@ Color FindPaperColor(const Page& page, const Paper& paper) {
     return Color::Of(pixel, page.order);
 }
 
-ColorVerdict TellColor(const Page& page, BYTE blackLevel, const ColorDistinctionParams& distinction) {
-    if (page.bits != 24) return BlackAndWhitePage;
-    const Paper sheet(page, blackLevel, distinction.margin);
+ColorVerdict TellColor(const Page& page, const std::optional<PaperPlace>& found,
+                       const ColorDistinctionParams& distinction) {
+    const Inside sheet(page, found, distinction.margin);
     const Color paper = distinction.ignoreBackColor ? FindPaperColor(page, sheet) : Color{0, 0, 0, 0};
     std::int64_t all = 0, colored = 0;
     sheet.ForEachRow([&](int y, int from, int end) {
@@ -107,26 +100,11 @@ ColorVerdict TellColor(const Page& page, BYTE blackLevel, const ColorDistinction
     return colored > 0 && colored * 10000 >= all * distinction.colorRatio ? ColorPage : BlackAndWhitePage;
 }
 
-Page MakeGrey(const Page& page) {
-    Page grey(page, page.width, page.height, 8);
-    const int red = page.order == 1 ? 2 : 0;
-    ForRowBands(page.height, page.rowBytes, [&](int first, int end) {
-        for (int y = first; y < end; y++) {
-            const BYTE* pixel = page.Row(y);
-            BYTE* target = grey.Row(y);
-            for (int x = 0; x < page.width; x++, pixel += 3) {
-                target[x] = page.order == 2 ? pixel[0] : LightOf(pixel[red], pixel[1], pixel[2 - red]);
-            }
-        }
-    });
-    return grey;
-}
-
 // Pencil and coloured ink are print, too.
 Page FindInk(const Page& page, BYTE level) {
     if (page.bits == 24) return FindInk(MakeGrey(page), level);
     const int print = page.bits == 8 ? FindPrintLevel(page.AsRows(), page.dpiX, false, level + 1) : level + 1;
-    return FindDark(page, static_cast<BYTE>(print - 1), 1);
+    return FindDark(page, static_cast<BYTE>(print - 1));
 }
 
 // In black and white a photograph may have no paper, only dots that lie as close as dust on the backing.
@@ -134,7 +112,7 @@ bool HasHalftone(const Page& page) {
     if (page.bits != 1) return false;
     constexpr int least = WrittenSquares::perInch * WrittenSquares::perInch;
     const int side = WrittenSquares::Side(page.dpiX);
-    Page filled = FindDark(page, 0, 1);
+    Page filled = FindDark(page, 0);
     BlackenShortRuns(filled);
     int squares = 0;
     for (int top = 0; top + side <= page.height; top += side) {
@@ -151,9 +129,10 @@ bool HasHalftone(const Page& page) {
     return squares >= least;
 }
 
-BlankVerdict TellBlank(const Page& page, BYTE blackLevel, const BlankDistinctionParams& distinction) {
+BlankVerdict TellBlank(const Page& page, const ZELK_IMG_PRM& parameters,
+                       const BlankDistinctionParams& distinction) {
     if (!distinction.enable || HasHalftone(page)) return PageWithContent;
-    const Paper paper(page, blackLevel, distinction.margin);
+    const Inside paper(page, FindPaper(page, parameters), distinction.margin);
     const auto [left, top, right, bottom] = paper.Bounds();
     if (left >= right || top >= bottom) return PageWithContent;
     const Page ink = FindInk(page, distinction.level);
@@ -168,10 +147,11 @@ BlankVerdict TellBlank(const Page& page, BYTE blackLevel, const BlankDistinction
 }
 
 // Pencil and carbon copies may be too faint for black and white: a quarter of what is written, or more, would be gone.
-bool LosesWriting(const Page& page, const ZELK_IMG_PRM& binary, int margin) {
+bool LosesWriting(const Page& page, const std::optional<PaperPlace>& paper, const ZELK_IMG_PRM& binary,
+                  int margin) {
     constexpr BYTE middle = 127;
     Page grey = MakeGrey(page);
-    const auto [left, top, right, bottom] = Paper(grey, binary.blackLevel, margin).Bounds();
+    const auto [left, top, right, bottom] = Inside(page, paper, margin).Bounds();
     const Page ink = FindInk(grey, middle);
     AdjustTones(grey, binary);
     Binarise(grey, binary);
@@ -223,11 +203,11 @@ Page Reduce(const Page& page, int factor) {
     return reduced;
 }
 
-void FilterColorPage(Page& page, ZELK_IMG_PRM& parameters) {
+void FilterColorPage(Page& page, ZELK_IMG_PRM& parameters, const PaperSearch& paper) {
     const int factor = parameters.chgResolution ? std::max(1, page.dpiX / parameters.chgResolution) : 1;
     parameters.fixSizeX *= static_cast<DWORD>(factor);
     parameters.fixSizeY *= static_cast<DWORD>(factor);
-    AlignPage(page, parameters);
+    AlignPage(page, parameters, paper);
     parameters.fixSizeX /= static_cast<DWORD>(factor);
     parameters.fixSizeY /= static_cast<DWORD>(factor);
     if (factor > 1) page = Reduce(page, factor);
@@ -236,11 +216,28 @@ void FilterColorPage(Page& page, ZELK_IMG_PRM& parameters) {
 
 }  // namespace
 
+Page MakeGrey(const Page& page) {
+    Page grey(page, page.width, page.height, 8);
+    const int red = page.order == 1 ? 2 : 0;
+    ForRowBands(page.height, page.rowBytes, [&](int first, int end) {
+        for (int y = first; y < end; y++) {
+            const BYTE* pixel = page.Row(y);
+            BYTE* target = grey.Row(y);
+            for (int x = 0; x < page.width; x++, pixel += 3) {
+                target[x] = page.order == 2 ? pixel[0] : LightOf(pixel[red], pixel[1], pixel[2 - red]);
+            }
+        }
+    });
+    return grey;
+}
+
 int ImgFlt_Distin_CLBW(const ZELK_IMG_INF* image, const ZELK_IMG_PRM* parameters,
                        const ColorDistinctionParams* distinction, int* verdict) {
     return CatchError([&] {
         if (!image || !parameters || !distinction || !verdict) throw IMG_FLT_ERR_OTHERS;
-        *verdict = TellColor(Page(*image), parameters->blackLevel, *distinction);
+        const Page page(*image);
+        *verdict =
+            page.bits == 24 ? TellColor(page, FindPaper(page, *parameters), *distinction) : BlackAndWhitePage;
     });
 }
 
@@ -248,30 +245,33 @@ int ImgFlt_Distin_Blank(const ZELK_IMG_INF* image, const ZELK_IMG_PRM* parameter
                         const BlankDistinctionParams* distinction, int* verdict) {
     return CatchError([&] {
         if (!image || !parameters || !distinction || !verdict) throw IMG_FLT_ERR_OTHERS;
-        *verdict = TellBlank(Page(*image), parameters->blackLevel, *distinction);
+        *verdict = TellBlank(Page(*image), *parameters, *distinction);
     });
 }
 
 int ZELK_ImgFlt_Execute_With_Distin_CLBW(ZELK_IMG_INF* image, ZELK_IMG_PRM* binary, ZELK_IMG_PRM* color,
                                          const ColorDistinctionParams* distinction, int* verdict) {
-    if (!binary || !color) return IMG_FLT_ERR_OTHERS;
-    const int error = ImgFlt_Distin_CLBW(image, color, distinction, verdict);
-    if (error) return error;
     return CatchError([&] {
-        if (image->bitsPixel != 24) throw IMG_FLT_ERR_OTHERS;
-        if (*verdict != ColorPage && LosesWriting(Page(*image), *binary, distinction->margin))
-            *verdict = ColorPage;
-        if (*verdict == ColorPage) {
-            CheckParameters(*image, *color);
-            ChangePage(*image, [&](Page& page) { FilterColorPage(page, *color); });
-            return;
+        if (!image || !binary || !color || !distinction || !verdict) throw IMG_FLT_ERR_OTHERS;
+        if (image->bitsPixel != 24) {
+            *verdict = BlackAndWhitePage;
+            throw IMG_FLT_ERR_OTHERS;
         }
-        ZELK_IMG_INF grey = *image;
-        grey.bitsPixel = 8;
-        CheckParameters(grey, *binary);
         ChangePage(*image, [&](Page& page) {
+            PaperSearch search;
+            const auto& paper = search.On(page, *color);
+            *verdict = TellColor(page, paper, *distinction);
+            if (*verdict != ColorPage && LosesWriting(page, paper, *binary, distinction->margin))
+                *verdict = ColorPage;
+            if (*verdict == ColorPage) {
+                CheckParameters(*image, *color);
+                return FilterColorPage(page, *color, search);
+            }
+            ZELK_IMG_INF grey = *image;
+            grey.bitsPixel = 8;
+            CheckParameters(grey, *binary);
             page = MakeGrey(page);
-            AlignPage(page, *binary);
+            AlignPage(page, *binary, search);
             FilterPage(page, *binary);
         });
     });

@@ -2,7 +2,7 @@
 // and throws an ImageFilterError when it can't.
 #pragma once
 
-#include "imaging/mink/edges.h"
+#include "imaging/mink/paper.h"
 #include "imaging/tones.h"
 
 void Deskew(Page& page, ZELK_IMG_PRM& parameters, PaperSearch& search);  // leaves it for cropping
@@ -18,9 +18,6 @@ void Mirror(Page& page);
 
 // --- Steps that several filters share ---
 
-// How much the page's edges fall to the right: the tangent of the angle.
-double EstimateSkew(const Page& search);
-
 struct Pivot {
     double x, y;  // whole or half pixels
 };
@@ -33,5 +30,6 @@ Page Cut(const Page& page, std::int64_t left, std::int64_t top, int width, int h
 // Each byte of the rows (each nibble of 4-bit rows) through its table.
 void ApplyTable(Page& page, const ToneTable& table);
 
+Page MakeGrey(const Page& page);  // of a page in colour
 Page ApplyHalftone(const Page& page, int kind);
 Page ApplyDynamicThreshold(const Page& page, int level);

@@ -76,10 +76,9 @@ void ChangePage(ZELK_IMG_INF& image, const std::function<void(Page& page)>& chan
     finish();
 }
 
-void AlignPage(Page& page, ZELK_IMG_PRM& parameters) {
-    PaperSearch search;
-    if (parameters.deskew) Deskew(page, parameters, search);
-    if (parameters.crop) Crop(page, parameters, search);
+void AlignPage(Page& page, ZELK_IMG_PRM& parameters, PaperSearch paper) {
+    if (parameters.deskew) Deskew(page, parameters, paper);
+    if (parameters.crop) Crop(page, parameters, paper);
 }
 
 void FilterPage(Page& page, const ZELK_IMG_PRM& parameters) {

@@ -4,7 +4,7 @@
 #include <functional>
 #include <new>
 
-#include "imaging/mink/page.h"
+#include "imaging/mink/paper.h"
 
 // Throws the error that the parameters deserve, before anything is changed. Clears what doesn't apply.
 void CheckParameters(const ZELK_IMG_INF& image, ZELK_IMG_PRM& parameters);
@@ -13,8 +13,8 @@ void CheckParameters(const ZELK_IMG_INF& image, ZELK_IMG_PRM& parameters);
 // error.
 void ChangePage(ZELK_IMG_INF& image, const std::function<void(Page& page)>& change);
 
-void AlignPage(Page& page, ZELK_IMG_PRM& parameters);         // deskew, crop
-void FilterPage(Page& page, const ZELK_IMG_PRM& parameters);  // all others
+void AlignPage(Page& page, ZELK_IMG_PRM& parameters, PaperSearch paper = {});  // deskew, crop
+void FilterPage(Page& page, const ZELK_IMG_PRM& parameters);                   // all others
 
 // For the library's entries: the error that `work` throws, as a number.
 template <typename Work>

@@ -2,7 +2,7 @@
 // can be told from its backing along a quarter of every edge.
 //
 //     const RandomSheet sheet = DrawRandomSheet(SheetKind::Card, seed, 200, 5);
-//     const auto found = FindPage(sheet.Rows(), sheet.dotsPerInch, false);
+//     const auto found = ScannedSheet(sheet.Rows(), sheet.dotsPerInch).Paper();
 //     const bool isRight = found && sheet.Miss(*found) < millimetre;
 #pragma once
 

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "imaging/page_search.h"
+#include "imaging/sheet/sheet.h"
 #include "makers/brisca/clean.h"
 #include "makers/brisca/library.h"
 
@@ -105,7 +105,9 @@ int DetectWidth(const BriscaImage* image, PageBlock* page) {
     lastError = Tried([&] {
         if (!image || !image->IsSound() || image->bitsPerSample != 8 || !page) return false;
         const PixelRows rows = image->Rows();
-        const auto found = FindPage(rows, static_cast<int>(image->xResolution), image->CountsInk());
+        const auto found =
+            ScannedSheet(rows, static_cast<int>(image->xResolution), {.countsInk = image->CountsInk()})
+                .Paper();
         isFound = found.has_value();
         if (!isFound) return true;
         const RECT bounds = BoundsOf(*found, rows);

@@ -48,9 +48,11 @@ std::uint8_t LightOf(const HipPicture& control) {
     return static_cast<std::uint8_t>(255 - sum / ink.size());
 }
 
-std::optional<FoundPage> FindDocument(const PixelRows& ink, int dotsPerInch, const HipPicture& control) {
-    if (!control.data) return FindPage(ink, dotsPerInch, true);
+std::optional<PaperPlace> FindDocument(const PixelRows& ink, int dotsPerInch, const HipPicture& control) {
+    SheetView view{.countsInk = true};
+    if (!control.data) return ScannedSheet(ink, dotsPerInch, view).Paper();
     const Backing backing = ReadBacking(control, ink.width);
-    return backing.IsWhite() ? FindPageOnWhite(ink, dotsPerInch, backing.ink, backing.margin)
-                             : FindPage(ink, dotsPerInch, backing.ink);
+    view.backing = backing.ink;
+    if (backing.IsWhite()) view.whiteNoise = backing.margin;
+    return ScannedSheet(ink, dotsPerInch, view).Paper();
 }

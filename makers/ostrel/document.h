@@ -3,7 +3,7 @@
 
 #include <optional>
 
-#include "imaging/page_search.h"
+#include "imaging/sheet/sheet.h"
 #include "makers/ostrel/drumlin.h"
 
 constexpr int BitsOf(HipFormat format) {  // of a dot
@@ -26,4 +26,4 @@ void RowToInk(const PixelRows& rows, int y, std::uint8_t* ink);
 std::uint8_t LightOf(const HipPicture& backing);
 
 // `backing` may have no data: then the picture's border shows it.
-std::optional<FoundPage> FindDocument(const PixelRows& ink, int dotsPerInch, const HipPicture& backing);
+std::optional<PaperPlace> FindDocument(const PixelRows& ink, int dotsPerInch, const HipPicture& backing);

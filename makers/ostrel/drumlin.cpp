@@ -90,7 +90,7 @@ WORD ShareOfPrint(const Picture& picture, const Picture::Piece& piece, const Cam
     const int dotsPerInch = image.resolution;
     const int rim = dotsPerInch / 8;
     const Edges edges = EdgesOf(camera, dotsPerInch);
-    FoundPage sheet = picture.DocumentOn(piece).value_or(FoundPage{{.middleX = (piece.width - 1) / 2.0,
+    PaperPlace sheet = picture.DocumentOn(piece).value_or(PaperPlace{{.middleX = (piece.width - 1) / 2.0,
                                                                     .middleY = (piece.lines - 1) / 2.0,
                                                                     .width = piece.width,
                                                                     .lines = piece.lines,
@@ -188,7 +188,7 @@ void DrawFrame(const WritableRows& page, int dotsPerInch) {
 }
 
 // After it was made black and white, for which a photograph's edges need what is around them.
-void WhitenAround(FoundPage document, HipMethod method, const WritableRows& page) {
+void WhitenAround(PaperPlace document, HipMethod method, const WritableRows& page) {
     // Along a slanted edge dots are half backing, and blurred ones have some of it.
     if (document.angle != 0 || method == HipIntelligent) {
         document.width -= 2;

@@ -141,22 +141,9 @@ LONG Picture::Skew() const {
     return static_cast<LONG>(std::lround(skew_ * 100));
 }
 
-std::optional<FoundPage> Picture::DocumentOn(const Piece& piece) const {
+std::optional<PaperPlace> Picture::DocumentOn(const Piece& piece) const {
     if (!document_) return std::nullopt;
-    const double angle = piece.area.angle * std::numbers::pi / 180, cosine = std::cos(angle),
-                 sine = std::sin(angle);
-    const double right = document_->middleX - piece.area.middleX,
-                 down = document_->middleY - piece.area.middleY;
-    const double scale = double{1} * piece.width / piece.area.width;
-    const auto scaled = [&](int dots) { return static_cast<int>(std::lround(dots * scale)); };
-    FoundPage page{{.middleX = (right * cosine + down * sine) * scale + (piece.width - 1) / 2.0,
-                    .middleY = (down * cosine - right * sine) * scale + (piece.lines - 1) / 2.0,
-                    .width = scaled(document_->width),
-                    .lines = scaled(document_->lines),
-                    .angle = document_->angle - piece.area.angle},
-                   document_->corners};
-    for (TornCorner& corner : page.corners) corner = {scaled(corner.across), scaled(corner.down)};
-    return page;
+    return document_->On(piece.area, double{1} * piece.width / piece.area.width);
 }
 
 Picture::Piece Picture::PieceFor(const HipImage& image) const {

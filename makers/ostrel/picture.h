@@ -37,7 +37,7 @@ class Picture {
     };
     Piece PieceFor(const HipImage& image) const;
     // Where the document lies on such a piece, without dots that are half backing.
-    std::optional<FoundPage> DocumentOn(const Piece& piece) const;
+    std::optional<PaperPlace> DocumentOn(const Piece& piece) const;
 
   private:
     bool StaysBlackAndWhite() const;
@@ -48,7 +48,7 @@ class Picture {
     PixelRows rows_;
     PageBuffer converted_;
     std::list<std::pair<HipDropOut, Part>> ink_;
-    std::optional<FoundPage> document_;
+    std::optional<PaperPlace> document_;
     double skew_ = 0;
     Part upright_;  // what both images want
 };

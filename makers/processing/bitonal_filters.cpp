@@ -6,7 +6,7 @@
 
 #include "imaging/bits.h"
 #include "imaging/holes.h"
-#include "imaging/written_grounds.h"
+#include "imaging/sheet/light_writing.h"
 #include "makers/processing/geometry_filters.h"
 
 #include "imaging/bitonal/picture.h"  // last: it defines TRUE and FALSE

@@ -1,36 +1,19 @@
 // Where the paper lies in a picture, and the print on it.
 #include <algorithm>
-#include <cmath>
-#include <numbers>
+#include <utility>
 
-#include "imaging/written_grounds.h"
 #include "makers/processing/geometry_filters.h"
 
-const std::optional<FoundPage>& FindPaper(Page& page) {
-    if (page.isPaperSought) return page.paper;
+const std::optional<PaperPlace>& FindPaper(Page& page) {
+    if (std::exchange(page.isPaperSought, true)) return page.paper;
     const Pixels scanned = std::exchange(page.scanned, {});
-    const bool isInk = scanned.White() == 0;
-    page.paper = FindPage(scanned.AsRows(), scanned.DotsPerInch(), scanned.IsBitonal() != isInk);
-    page.isPaperSought = true;
-    const auto readDark = [&](int y, BYTE* dark) {
-        scanned.GetLevels(y, dark);
-        std::transform(dark, dark + scanned.Width(), dark, [](BYTE level) { return level < 128; });
-    };
-    if (page.paper && IsWrittenBeside(BoundsOf(*page.paper, scanned.AsRows()), scanned.Width(),
-                                      scanned.Rows(), scanned.DotsPerInch(), readDark))
-        page.paper.reset();
-    return page.paper;
+    ScannedSheet sheet(scanned.AsRows(), scanned.DotsPerInch(), {.countsInk = scanned.White() == 0});
+    return page.paper = sheet.Paper();
 }
 
 void Replace(Page& page, Pixels pixels, const TurnedArea& part) {
     page.pixels = std::move(pixels);
-    if (!page.paper) return;
-    const double angle = part.angle * std::numbers::pi / 180, cosine = std::cos(angle),
-                 sine = std::sin(angle);
-    const double x = page.paper->middleX - part.middleX, y = page.paper->middleY - part.middleY;
-    page.paper->middleX = (part.width - 1) / 2.0 + x * cosine + y * sine;
-    page.paper->middleY = (part.lines - 1) / 2.0 + y * cosine - x * sine;
-    page.paper->angle -= part.angle;
+    if (page.paper) page.paper = page.paper->On(part);
 }
 
 void Cut(Page& page, const RECT& part) {

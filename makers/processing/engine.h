@@ -15,8 +15,8 @@
 #include <string_view>
 #include <vector>
 
-#include "imaging/page_search.h"
 #include "imaging/quarter_turns.h"
+#include "imaging/sheet/sheet.h"
 #include "makers/processing/engines.h"
 #include "makers/processing/pixels.h"
 #include "platform/com/server.h"
@@ -36,7 +36,7 @@ struct Page {
     // Where the paper lies on the pixels (geometry_filters.h). It is looked for once, on the page as it came: what filters
     // leave around it may look like paper.
     Pixels scanned = pixels;
-    std::optional<FoundPage> paper{};
+    std::optional<PaperPlace> paper{};
     bool isPaperSought = false;
 };
 

@@ -187,8 +187,12 @@ TEST_F(Filters, CutNoDarkHeadingOff) {
         page.Fill(dark);
     for (LONG x = 100; x < 500; x += 24)
         for (LONG y = 100; y < 120; ++y) FillPixels(page.Row(y), x, x + 4, false);
-    for (const CLSID& filter : {filter::Crop, blackOverscanRemoval})
-        EXPECT_TRUE(Run(filter, "", page).data == page.data);
+    Picture cropped = Run(filter::Crop, "", page);
+    EXPECT_NEAR(cropped.width, 720, 2);
+    EXPECT_EQ(cropped.rows, 1000);
+    Picture cleared = Run(blackOverscanRemoval, "", page);
+    EXPECT_EQ(cleared.CountBlack({0, 300, 40, 1000}), 0);
+    EXPECT_EQ(cleared.CountBlack({50, 50, 750, 300}), page.CountBlack({50, 50, 750, 300}));
 
     page.Fill({0, 0, 100, 1000});
     page.Fill({0, 0, 800, 300});

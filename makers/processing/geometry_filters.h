@@ -55,7 +55,7 @@ class Crop final : public Engine<Crop> {
 };
 
 // Where the paper lies on a black backing; nothing when none is seen around it.
-const std::optional<FoundPage>& FindPaper(Page& page);
+const std::optional<PaperPlace>& FindPaper(Page& page);
 // The pixels become a part of themselves, which may lie turned; the paper moves with them.
 void Replace(Page& page, Pixels pixels, const TurnedArea& part);
 void Cut(Page& page, const RECT& part);

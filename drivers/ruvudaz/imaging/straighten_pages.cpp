@@ -1,9 +1,7 @@
 #include "drivers/ruvudaz/imaging/straighten_pages.h"
 
 #include <algorithm>
-#include <optional>
 
-#include "imaging/print_angle.h"
 #include "imaging/tones.h"
 #include "platform/window/wait_cursor.h"
 
@@ -68,20 +66,20 @@ PageImage StraightenPages::Straighten(PageImage page) const {
     if (!straightens_) return page;
     const bool isDark = IsInk(page);
     const PixelRows rows = page.Rows();
-    std::optional<TurnedArea> area = FindPage(rows, dotsPerInch_, isDark, accuracy_);
+    ScannedSheet sheet(rows, dotsPerInch_, {.countsInk = isDark, .accuracy = accuracy_});
+    const auto& paper = sheet.Paper();
+    TurnedArea area = paper ? TurnedArea(*paper) : AllOf(rows, sheet.Angle());
     const TurnedArea& recorded = page.bits == 24 ? recordedColour : recordedGrey;
-    if (!area)
-        area = AllOf(rows, FindPrintAngle(rows, dotsPerInch_, isDark));
-    else if (isSimulated_ && recorded.Left() + recorded.width < page.width &&
-             recorded.Top() + recorded.lines < page.lines)
-        area = {recorded.middleX, recorded.middleY, recorded.width, recorded.lines, area->angle};
+    if (paper && isSimulated_ && recorded.Left() + recorded.width < page.width &&
+        recorded.Top() + recorded.lines < page.lines)
+        area = {recorded.middleX, recorded.middleY, recorded.width, recorded.lines, area.angle};
 
-    if (area->angle == 0) {
-        const RECT place = BoundsOf(*area, rows);
+    if (area.angle == 0) {
+        const RECT place = BoundsOf(area, rows);
         return Cut(std::move(page), place.left, place.top, place.right - place.left,
                    place.bottom - place.top);
     }
-    PageImage upright(area->width, area->lines, page.bits);
-    TurnUpright(rows, *area, isDark ? 0 : 255, upright.Row(0), upright.rowBytes);
+    PageImage upright(area.width, area.lines, page.bits);
+    TurnUpright(rows, area, isDark ? 0 : 255, upright.Row(0), upright.rowBytes);
     return upright;
 }

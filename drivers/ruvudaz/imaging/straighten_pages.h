@@ -6,7 +6,7 @@
 
 #include "drivers/ruvudaz/imaging/binarization.h"
 #include "drivers/ruvudaz/imaging/page_stage.h"
-#include "imaging/page_search.h"
+#include "imaging/sheet/sheet.h"
 
 // What the scan tells of each page.
 struct OutputDepth {
@@ -38,5 +38,5 @@ class StraightenPages final : public RuvudazPageStage {
     const bool isReversed_;
     const bool isSimulated_;
     const int dotsPerInch_;
-    int accuracy_ = usualAccuracy;
+    int accuracy_ = SheetView{}.accuracy;
 };

@@ -32,6 +32,8 @@ ZELK_IMG_PRM FilterPages::ParametersFor(bool isFront, int width, int lines) {
     else if (!isFront)
         how.deskew = std::min<BYTE>(how.deskew, 1), how.crop = std::min<BYTE>(how.crop, 1);
     ClipAreas(how, lines);
+    how.paperWidth = static_cast<WORD>(filters_->width);
+    how.paperLines = static_cast<WORD>(filters_->lines);
     how.fixSizeX = how.crop ? 0 : static_cast<DWORD>(std::min(filters_->width, width));
     how.fixSizeY = how.crop ? 0 : static_cast<DWORD>(std::min(filters_->lines, lines));
     return how;

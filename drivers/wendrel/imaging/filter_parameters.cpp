@@ -156,6 +156,7 @@ SideFilter MakeSideFilter(WendrelDriverC& driver, int side, bool findsEdges) {
     const bool isOfUnknownSize =
         settings["LengthControl"] || (settings["DetectPageSize"] && settings["ManualFeed"]);
     how.crop = settings["Crop"] || (how.deskew && isOfUnknownSize) ? asFound : 0;
+    how.knowsSize = sizeIsKnown;
     how.trimsHalfDots = 1;  // on backs as well, which are cut as their fronts lie
     how.smoothing = settings["DeskewOption"] != 0;
     how.whiteLevel = WhitensPaper(settings);

@@ -4,7 +4,6 @@
 
 #include "drivers/wendrel/imaging/filter_pages.h"
 #include "drivers/wendrel/osprey/imaging/jpeg_page.h"
-#include "imaging/bits.h"
 #include "imaging/quarter_turns.h"
 #include "imaging/row_bands.h"
 
@@ -24,14 +23,6 @@ PageImage UpsideDown(const PageImage& page) {
     PageImage turned(page.width, page.lines, page.bits, 4);
     TurnByQuarters(page.Rows(), QuarterTurn::Half, turned.Row(0), turned.rowBytes);
     return turned;
-}
-
-PageImage MiddleOf(const PageImage& page, int width, int lines) {
-    PageImage middle(std::min(width, page.width), std::min(lines, page.lines), page.bits, 4);
-    const int left = (page.width - middle.width) / 2, top = (page.lines - middle.lines) / 2;
-    for (int y = 0; y < middle.lines; ++y)
-        CopyBits(page.Row(top + y), left * page.bits, middle.Row(y), 0, middle.width * page.bits);
-    return middle;
 }
 
 void Scale(ZELK_IMG_PRM& how, int dotsPerInch, int foundAt) {
@@ -63,16 +54,10 @@ void FilterSheets::Process(WholePage page) {
     if (picture.image.lines == 0) return Deliver(std::move(picture.page));
 
     if (how_.plan.removesBlankPages && LeavesOut(picture)) return;
-    const int scannedWidth = picture.image.width;
     if (how_.plan.isAutoColour)
         FilterByColour(picture);
     else if (how_.plan.HasFilters())
         Filter(picture);
-    // More than the widest paper was scanned: no edge was seen, as of a sheet as dark as what lies behind it.
-    if (how_.plan.crops && !how_.plan.isOfUnknownSize && picture.image.width == scannedWidth) {
-        const PictureFilter& usual = pictures_.at(picture.number);
-        picture.image = MiddleOf(picture.image, usual.width, usual.lines);
-    }
     if (how_.plan.turnsBacks && !picture.IsFront()) picture.image = UpsideDown(picture.image);
     const bool isJoined = how_.plan.joinsSides && !picture.isOneSided;
     isJoined ? Join(std::move(picture)) : Finish(std::move(picture));
@@ -84,6 +69,10 @@ void FilterSheets::Process(WholePage page) {
 ZELK_IMG_PRM FilterSheets::ParametersFor(const Picture& picture, const PictureFilter& filter) const {
     ZELK_IMG_PRM how = filter.filter.parameters;
     how.blackLevel = static_cast<BYTE>(picture.backLevel);
+    if (const PictureFilter& usual = pictures_.at(picture.number); !how_.plan.isOfUnknownSize) {
+        how.paperWidth = static_cast<WORD>(usual.width);
+        how.paperLines = static_cast<WORD>(usual.lines);
+    }
     ClipAreas(how, picture.image.lines);
     how.fixSizeX = how.crop ? 0 : static_cast<DWORD>(std::min(filter.width, picture.image.width));
     how.fixSizeY = how.crop ? 0 : static_cast<DWORD>(std::min(filter.lines, picture.image.lines));

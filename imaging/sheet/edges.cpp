@@ -1,30 +1,12 @@
-#include "imaging/page_search.h"
+#include "imaging/sheet/edges.h"
 
 #include <algorithm>
-#include <array>
-#include <cmath>
 #include <numbers>
 #include <utility>
 
 #include "imaging/line_fit.h"
-#include "imaging/page_outline.h"
 
 namespace {
-
-constexpr double degree = std::numbers::pi / 180;
-
-// ---- The page's edges: lines across = offset + slope * along
-
-struct Edge {
-    LineDots dots;        // that lie on it
-    bool isSeen = true;   // else the page goes on beyond the image, and the dot is the outermost of it
-    bool isLong = false;  // else it may be a fold or a dark corner
-    double offset = 0;
-
-    double Distance(const LineDot& dot, double slope) const {
-        return std::abs(dot.across - slope * dot.along - offset);
-    }
-};
 
 // The outermost line that holds enough of the outline.
 std::optional<Edge> FindEdge(const LineDots& dots, const LineDots& beyond, double slope, int inwards,
@@ -54,6 +36,7 @@ std::optional<Edge> FindEdge(const LineDots& dots, const LineDots& beyond, doubl
     Edge edge{.dots = {}, .offset = inwards * (depths[first] + width / 2)};
     std::ranges::copy_if(dots, std::back_inserter(edge.dots),
                          [&](const LineDot& dot) { return edge.Distance(dot, slope) < width; });
+    edge.share = static_cast<double>(edge.dots.size()) / static_cast<double>(dots.size() + beyond.size());
     edge.isLong = 100 * edge.dots.size() >= longShare * (dots.size() + beyond.size());
     return edge;
 }
@@ -101,7 +84,7 @@ void Enlarge(Edge& edge, const BackingContrast& contrast, PageSide side, int ste
 
 // All edges have the same slope. What lies off a line doesn't count, closer each time. The slope that is given is about
 // right, and the result is the best one.
-double FitEdges(std::array<Edge, 4>& edges, double slope, double tolerance) {
+double FitEdges(Edges& edges, double slope, double tolerance) {
     constexpr double closest = 1.5;
     for (Edge& edge : edges) {
         std::vector<double> offsets;
@@ -128,72 +111,6 @@ double FitEdges(std::array<Edge, 4>& edges, double slope, double tolerance) {
             if (fits[side].Count() > 0) edges[side].offset = fits[side].OffsetFor(slope);
     }
     return slope;
-}
-
-TurnedArea AreaBetween(const std::array<Edge, 4>& edges, double slope) {
-    const double angle = std::atan(slope), cosine = std::cos(angle), sine = std::sin(angle);
-    const auto placeOf = [&](PageSide side) { return edges[side].offset * cosine; };
-    const double left = placeOf(PageLeft), right = placeOf(PageRight);
-    const double top = placeOf(PageTop), bottom = placeOf(PageBottom);
-    const double across = (left + right) / 2, down = (top + bottom) / 2;
-    return {.middleX = across * cosine - down * sine,
-            .middleY = across * sine + down * cosine,
-            .width = static_cast<int>(std::lround(right - left)) + 1,
-            .lines = static_cast<int>(std::lround(bottom - top)) + 1,
-            .angle = angle / degree};
-}
-
-// Where a corner is missing, the outline runs straight from one edge to the other. Dark print wouldn't.
-TornCorner FindTornCorner(const TurnedArea& page, const PageOutline& outline, bool isRight, bool isBottom) {
-    constexpr std::size_t least = 4;  // places
-    const double angle = page.angle * degree, cosine = std::cos(angle), sine = std::sin(angle);
-    const PageSide side = isBottom ? PageBottom : PageTop;
-    const double step = outline.step;
-    std::vector<std::pair<double, double>> dots;  // away from the corner, and from the edge
-    for (const LineDot& dot : outline.edges[side]) {
-        const double x = (dot.along + 0.5) * step - page.middleX,
-                     y = (dot.across + 0.5) * step - page.middleY;
-        const double right = x * cosine + y * sine, down = y * cosine - x * sine;
-        dots.emplace_back(page.width / 2.0 + (isRight ? -right : right),
-                          page.lines / 2.0 + (isBottom ? -down : down));
-    }
-    std::ranges::sort(dots);
-    const auto begin = std::ranges::find_if(dots, [&](const auto& dot) { return dot.first > 2 * step; });
-    const auto end = std::find_if(begin, dots.end(), [&](const auto& dot) { return dot.second < 2 * step; });
-    LineFit fit;
-    for (auto dot = begin; dot != end; ++dot) fit.Add(dot->first, dot->second);
-    if (static_cast<std::size_t>(end - begin) < least || fit.Slope() >= 0) return {};
-    const auto strays = std::count_if(begin, end, [&](const auto& dot) {
-        return std::abs(dot.second - fit.Offset() - fit.Slope() * dot.first) > 1.5 * step;
-    });
-    const double down = fit.Offset(), across = -down / fit.Slope();
-    const bool isTorn = 10 * strays < end - begin && 2 * across < page.width && 2 * down < page.lines;
-    if (!isTorn) return {};
-    return {static_cast<int>(across + step), static_cast<int>(down + step)};  // the places are that coarse
-}
-
-// On a side of the area, so many dots inside it. `along`: from -0.5 to 0.5.
-POINT PlaceOn(const TurnedArea& area, PageSide side, int depth, double along) {
-    const double angle = area.angle * degree, cosine = std::cos(angle), sine = std::sin(angle);
-    const double edge = ((IsLevel(side) ? area.lines : area.width) - 1) / 2.0 - depth;
-    const double across = -Inwards(side) * edge;
-    along *= IsLevel(side) ? area.width : area.lines;
-    const double right = IsLevel(side) ? along : across, down = IsLevel(side) ? across : along;
-    return {static_cast<LONG>(std::lround(area.middleX + right * cosine - down * sine)),
-            static_cast<LONG>(std::lround(area.middleY + right * sine + down * cosine))};
-}
-
-// The mean along it.
-double LevelAlong(const PixelRows& image, const TurnedArea& area, PageSide side, int depth) {
-    constexpr int samples = 64;
-    double sum = 0;
-    for (int i = 0; i < samples; ++i) {
-        const POINT place = PlaceOn(area, side, depth, (i + 0.5) / samples - 0.5);
-        const std::uint8_t* row = image.Row(std::clamp<int>(place.y, 0, image.lines - 1));
-        const int x = std::clamp<int>(place.x, 0, image.width - 1);
-        sum += image.bits == 24 ? row[3 * x + 1] : row[x];
-    }
-    return sum / samples;
 }
 
 // ---- Paper or light
@@ -231,7 +148,7 @@ class Crossing {
     // The level halfway to the paper, when it begins there: two millimetres hold the change, and it is lighter than all
     // before.
     std::optional<double> FindMiddle(int i) {
-        constexpr double leastShare = 0.125, even = 0.4;    // lines of text change a page's light, too
+        constexpr double leastShare = 0.125, even = 0.4;  // lines of text change a page's light, too
         const double leastContrast = contrast_.IsHalftone() ? 24 : 8;  // which has steps of 16
         for (const int half : {millimetre / 4, millimetre / 2, millimetre}) {
             double before = At(i - half);
@@ -284,38 +201,7 @@ class Crossing {
     std::array<Seen, 20 * millimetre> seen_{};
 };
 
-// Print beside the page: then what was taken for the backing is paper, too. Shadows lie closer.
-bool IsPrintAround(const TurnedArea& page, const PixelRows& image, const PageOutline& outline,
-                   int dotsPerInch) {
-    constexpr double share = 0.01, farthestShadow = 8 / 25.4;
-    const double angle = page.angle * degree, cosine = std::cos(angle), sine = std::sin(angle),
-                 margin = 2 * farthestShadow * dotsPerInch;
-    const auto isBeside = [&](const LineDot& place) {
-        const double right = (place.along + 0.5) * outline.step - page.middleX,
-                     below = (place.across + 0.5) * outline.step - page.middleY;
-        return 2 * std::abs(right * cosine + below * sine) > page.width + margin ||
-               2 * std::abs(below * cosine - right * sine) > page.lines + margin;
-    };
-    const double around = 1.0 * image.width * image.lines - 1.0 * page.width * page.lines;
-    const auto print = std::ranges::count_if(outline.print, isBeside);
-    return print > 0 && static_cast<double>(print * outline.step * outline.step) > share * around;
-}
-
-// ---- All of it
-
-using Edges = std::array<Edge, 4>;
-
-std::optional<Edges> FindEdges(const PageOutline& outline, const BackingContrast& contrast, double slope) {
-    Edges edges;
-    for (const PageSide side : pageSides) {
-        auto edge = FindEdge(outline.edges[side], outline.beyond[side], slope, Inwards(side),
-                             contrast.Image().bits == 1);
-        if (!edge) return std::nullopt;
-        Enlarge(*edge, contrast, side, outline.step);
-        edges[side] = std::move(*edge);
-    }
-    return edges;
-}
+// ---- All of them
 
 std::ptrdiff_t CountLong(const Edges& edges) {
     return std::ranges::count_if(edges, [](const Edge& edge) { return edge.isSeen && edge.isLong; });
@@ -364,113 +250,39 @@ void LeaveOutPrint(Edges& edges, double slope) {
     }
 }
 
-std::optional<FoundPage> Find(const BackingContrast& contrast, int dotsPerInch, int accuracy,
-                              bool isWhite = false) {
-    constexpr double widest = 45, usual = 10, leastDrift = 0.5;
-    constexpr float blur = 8;      // places
-    constexpr int leastSide = 64;  // smaller things are no pages
-    const PixelRows& image = contrast.Image();
-    const auto outline = FindOutline(contrast, dotsPerInch, accuracy);
-    if (!outline) return std::nullopt;
-    double near = 0;
-    std::optional<Edges> edges;
-    const auto findWithin = [&](double most) {
-        const double angle = FindLineAngle(outline->edges, most, blur).degrees;
-        near = std::tan(angle * degree);
-        edges = FindEdges(*outline, contrast, near);
-        return std::abs(angle) <= usual || (edges && CountLong(*edges) > 1);
-    };
-    if (!findWithin(widest)) findWithin(usual);  // a single slanting line belongs to a picture
-    if (!edges) return std::nullopt;
-    if (isWhite) LeaveOutPrint(*edges, near);
-    double slope = FitEdges(*edges, near, 2 * outline->step);
-    if (!isWhite && LeaveOutLight(*edges, contrast, slope, dotsPerInch))
-        slope = FitEdges(*edges, slope, 2 * outline->step);
-    if (CountLong(*edges) == 0) return std::nullopt;
-    if (std::abs(slope) * std::max(image.width, image.lines) < leastDrift) slope = 0;
-
-    const TurnedArea area = AreaBetween(*edges, slope);
-    if (std::min(area.width, area.lines) < leastSide || IsPrintAround(area, image, *outline, dotsPerInch))
-        return std::nullopt;
-    FoundPage page{WithoutHalfDots(area, image)};
-    for (std::size_t i = 0; i < page.corners.size(); ++i)
-        page.corners[i] = FindTornCorner(page, *outline, i % 2 != 0, i / 2 != 0);
-    return page;
+std::optional<Edges> FindEdges(const PageOutline& outline, const BackingContrast& contrast, double slope) {
+    Edges edges;
+    for (const PageSide side : pageSides) {
+        auto edge = FindEdge(outline.edges[side], outline.beyond[side], slope, Inwards(side),
+                             contrast.Image().bits == 1);
+        if (!edge) return std::nullopt;
+        Enlarge(*edge, contrast, side, outline.step);
+        edges[side] = std::move(*edge);
+    }
+    return edges;
 }
 
 }  // namespace
 
-TurnedArea WithoutHalfDots(TurnedArea area, const PixelRows& image) {
-    if (image.bits == 1) {  // where it is turned, they would be a broken line
-        const int dots = area.angle == 0 ? 0 : 1;
-        area.width -= dots;
-        area.lines -= dots;
-        return area;
-    }
-    const TurnedArea found = area;
-    const double angle = area.angle * degree;
-    for (const PageSide side : pageSides) {
-        constexpr int beside = -2, inside = 3, most = 2;
-        constexpr double leastContrast = 40, backingShown = 0.025;
-        const POINT backing = PlaceOn(found, side, beside, 0);
-        const bool isSeen =
-            0 <= backing.x && backing.x < image.width && 0 <= backing.y && backing.y < image.lines;
-        if (!isSeen) continue;
-        const double page = LevelAlong(image, found, side, inside);
-        const double contrast = LevelAlong(image, found, side, beside) - page;
-        if (std::abs(contrast) < leastContrast) continue;
-        int dots = 0;
-        while (dots < most && (LevelAlong(image, found, side, dots) - page) / contrast > backingShown) ++dots;
-        const double inwards = Inwards(side) * dots / 2.0;
-        (IsLevel(side) ? area.lines : area.width) -= dots;
-        area.middleX += IsLevel(side) ? -inwards * std::sin(angle) : inwards * std::cos(angle);
-        area.middleY += IsLevel(side) ? inwards * std::cos(angle) : inwards * std::sin(angle);
-    }
-    return area;
-}
-
-std::optional<FoundPage> FindPage(const PixelRows& image, int dotsPerInch, bool isDark, int accuracy) {
-    return Find(BackingContrast(image, isDark), dotsPerInch, accuracy);
-}
-
-std::optional<FoundPage> FindPage(const PixelRows& image, int dotsPerInch,
-                                  std::span<const std::uint8_t> backing, bool isWhite) {
-    return Find(BackingContrast(image, backing), dotsPerInch, usualAccuracy, isWhite);
-}
-
-RECT BoundsOf(const TurnedArea& area, const PixelRows& image) {
-    const double angle = area.angle * degree, cosine = std::cos(angle), sine = std::abs(std::sin(angle));
-    const double across = ((area.width - 1) * cosine + (area.lines - 1) * sine) / 2,
-                 down = ((area.lines - 1) * cosine + (area.width - 1) * sine) / 2;
-    const auto place = [](double at, int size) {
-        return std::clamp(static_cast<int>(std::lround(at)), 0, size);
+std::optional<Edges> FindEdges(const PageOutline& outline, const BackingContrast& contrast, int dotsPerInch) {
+    constexpr double widest = 45, usual = 10, leastDrift = 0.5;
+    constexpr float blur = 8;  // places
+    double near = 0;
+    std::optional<Edges> edges;
+    const auto findWithin = [&](double most) {
+        const double angle = FindLineAngle(outline.edges, most, blur).degrees;
+        near = std::tan(angle * std::numbers::pi / 180);
+        edges = FindEdges(outline, contrast, near);
+        return std::abs(angle) <= usual || (edges && CountLong(*edges) > 1);
     };
-    return {place(area.middleX - across, image.width), place(area.middleY - down, image.lines),
-            place(area.middleX + across + 1, image.width), place(area.middleY + down + 1, image.lines)};
-}
-
-RowPart PartOfRow(const FoundPage& page, int width, int y) {
-    const double angle = page.angle * degree, cosine = std::cos(angle), sine = std::sin(angle),
-                 below = y - page.middleY;
-    const double toSide = page.width / 2.0, toEnd = page.lines / 2.0;
-    double first = 0, last = width - 1;
-    // Dots for which right * (way to the right on the page) + down * (way down) isn't above the limit.
-    const auto keep = [&](double right, double down, double limit) {
-        double slope = right * cosine - down * sine;
-        if (slope == 0) slope = 1e-9;
-        const double end = page.middleX + (limit - (right * sine + down * cosine) * below) / slope;
-        (slope > 0 ? last : first) = slope > 0 ? std::min(last, end) : std::max(first, end);
-    };
-    for (const int side : {-1, 1}) {
-        keep(side, 0, toSide);
-        keep(0, side, toEnd);
-    }
-    for (std::size_t i = 0; i < page.corners.size(); ++i) {
-        const auto [across, down] = page.corners[i];
-        if (across == 0 || down == 0) continue;
-        const double right = (i % 2 ? 1.0 : -1.0) / across, lower = (i / 2 ? 1.0 : -1.0) / down;
-        keep(right, lower, toSide / across + toEnd / down - 1);
-    }
-    if (first > last) return {width, width};
-    return {static_cast<int>(std::ceil(first)), static_cast<int>(std::floor(last)) + 1};
+    if (!findWithin(widest)) findWithin(usual);  // a single slanting line belongs to a picture
+    if (!edges) return std::nullopt;
+    if (contrast.IsWhite()) LeaveOutPrint(*edges, near);
+    double slope = FitEdges(*edges, near, 2 * outline.step);
+    if (!contrast.IsWhite() && LeaveOutLight(*edges, contrast, slope, dotsPerInch))
+        slope = FitEdges(*edges, slope, 2 * outline.step);
+    if (CountLong(*edges) == 0) return std::nullopt;
+    const PixelRows& image = contrast.Image();
+    edges->slope = std::abs(slope) * std::max(image.width, image.lines) < leastDrift ? 0 : slope;
+    return edges;
 }

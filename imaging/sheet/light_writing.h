@@ -15,3 +15,6 @@ std::vector<RECT> FindWrittenGrounds(const PixelRows& page, int dotsPerInch);
 // as what lies behind the page. `readDark`: a byte a dot of the row, not 0 where it is dark.
 bool IsWrittenBeside(const RECT& paper, int width, int lines, int dotsPerInch,
                      const std::function<void(int y, BYTE* dark)>& readDark);
+
+// Lines of light letters on dark ground, level ones and such as run up or down.
+std::vector<RECT> FindLightLines(const PixelRows& page, int dotsPerInch);

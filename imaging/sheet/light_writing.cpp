@@ -1,4 +1,4 @@
-#include "imaging/written_grounds.h"
+#include "imaging/sheet/light_writing.h"
 
 #include <algorithm>
 
@@ -119,22 +119,13 @@ std::vector<RECT> FindWrittenGrounds(const PixelRows& page, int dotsPerInch) {
     return grounds;
 }
 
-bool IsWrittenBeside(const RECT& paper, int width, int lines, int dotsPerInch,
-                     const std::function<void(int y, BYTE* dark)>& readDark) {
-    const int lowest = dotsPerInch / 5;  // of a line with some ground around it
-    if (std::max({paper.left, paper.top, width - paper.right, lines - paper.bottom}) < lowest) return false;
-    // The paper becomes one piece, together with what hangs on it where it was torn from a spiral.
-    const int millimetre = dotsPerInch / 25;
-    const RECT whole{std::max<LONG>(paper.left - millimetre, 0), paper.top - millimetre,
-                     std::min<LONG>(paper.right + millimetre, width), paper.bottom + millimetre};
-    const std::size_t rowBytes = (static_cast<std::size_t>(width) + 7) / 8;
-    std::vector<BYTE> beside(rowBytes * static_cast<std::size_t>(lines)),
-        dark(static_cast<std::size_t>(width));
-    for (int y = 0; y < lines; ++y) {
-        readDark(y, dark.data());
-        if (y >= whole.top && y < whole.bottom)
-            std::fill(dark.begin() + whole.left, dark.begin() + whole.right, BYTE{0});
-        PackPixels(dark.data(), width, beside.data() + rowBytes * static_cast<std::size_t>(y));
+std::vector<RECT> FindLightLines(const PixelRows& page, int dotsPerInch) {
+    const int millimetre = std::max(dotsPerInch / 25, 1);
+    std::vector<RECT> letters = FindLightLetters(page, millimetre), lines = JoinLines(letters, millimetre);
+    std::ranges::for_each(letters, SwapSides);
+    for (RECT line : JoinLines(std::move(letters), millimetre)) {
+        SwapSides(line);
+        lines.push_back(line);
     }
-    return !FindWrittenGrounds({beside.data(), rowBytes, width, lines, 1}, dotsPerInch).empty();
+    return lines;
 }

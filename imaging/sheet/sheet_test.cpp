@@ -1,21 +1,23 @@
-#include "imaging/page_search.h"
+#include "imaging/sheet/sheet.h"
 
 #include <gtest/gtest.h>
 
-#include "imaging/print_angle.h"
 #include "imaging/testing/random_sheet.h"
 
 namespace {
 
-std::optional<TurnedArea> Find(const RandomSheet& sheet, const PixelRows& rows) {
-    constexpr int light = 128;
-    if (sheet.backing < light) return FindPage(rows, sheet.dotsPerInch, false);
-    return FindPage(
-        rows, sheet.dotsPerInch,
-        std::vector(static_cast<std::size_t>(rows.width), static_cast<std::uint8_t>(sheet.backing)));
+std::optional<PaperPlace> FindPaper(const PixelRows& rows, int dotsPerInch) {
+    return ScannedSheet(rows, dotsPerInch, {.countsInk = rows.bits == 1}).Paper();
 }
 
-TEST(PageSearch, FindsSheetsThatNobodyHasDrawnForIt) {
+std::optional<PaperPlace> Find(const RandomSheet& sheet, const PixelRows& rows) {
+    constexpr int light = 128;
+    if (sheet.backing < light) return FindPaper(rows, sheet.dotsPerInch);
+    const std::vector backing(static_cast<std::size_t>(rows.width), static_cast<std::uint8_t>(sheet.backing));
+    return ScannedSheet(rows, sheet.dotsPerInch, {.backing = backing}).Paper();
+}
+
+TEST(Sheets, FindsSheetsThatNobodyHasDrawnForIt) {
     constexpr SheetKind kinds[] = {SheetKind::Letter, SheetKind::Card, SheetKind::CardWithDarkBlock,
                                    SheetKind::Photograph, SheetKind::DarkSheet};
     constexpr double millimetre = 1 / 25.4;
@@ -31,7 +33,7 @@ TEST(PageSearch, FindsSheetsThatNobodyHasDrawnForIt) {
 }
 
 // Curled sheets stand off the glass, and lamps light or darken the backing beside them.
-TEST(PageSearch, FindsSheetsInEachLight) {
+TEST(Sheets, FindsSheetsInEachLight) {
     constexpr double millimetre = 1 / 25.4;
     const SheetLight lights[] = {
         {.soft = 0.06}, {.soft = 0.1}, {.beside = 100}, {.beside = -30}, {.soft = 0.06, .beside = 60}};
@@ -64,12 +66,12 @@ struct Halftone {
     PixelRows Rows() const { return {dots.data(), rowBytes, width, lines, 1}; }
 };
 
-TEST(PageSearch, FindsSheetsInHalftones) {
+TEST(Sheets, FindsSheetsInHalftones) {
     constexpr double millimetre = 1 / 25.4;
     for (const int dotsPerInch : {100, 200}) {
         for (const int seed : {1, 2, 3, 5}) {
             const RandomSheet sheet = DrawRandomSheet(SheetKind::Letter, seed, dotsPerInch, 0);
-            const auto found = FindPage(Halftone(sheet.Rows()).Rows(), dotsPerInch, false);
+            const auto found = FindPaper(Halftone(sheet.Rows()).Rows(), dotsPerInch);
             ASSERT_TRUE(found) << seed;
             EXPECT_LT(sheet.Miss(*found), millimetre) << seed;
         }
@@ -77,7 +79,7 @@ TEST(PageSearch, FindsSheetsInHalftones) {
 }
 
 // Dust on the glass draws a line beside the paper.
-TEST(PageSearch, LeavesOutDustInBlackAndWhite) {
+TEST(Sheets, LeavesOutDustInBlackAndWhite) {
     for (const int paper : {255, 230}) {  // plain, and dithered
         std::vector<std::uint8_t> shades(850 * 1100);
         for (int y = 0; y < 1100; ++y)
@@ -86,7 +88,7 @@ TEST(PageSearch, LeavesOutDustInBlackAndWhite) {
                 shades[static_cast<std::size_t>(y * 850 + x)] =
                     static_cast<std::uint8_t>(isPaper || isDust ? paper : 0);
             }
-        const auto found = FindPage(Halftone({shades.data(), 850, 850, 1100, 8}).Rows(), 100, false);
+        const auto found = FindPaper(Halftone({shades.data(), 850, 850, 1100, 8}).Rows(), 100);
         ASSERT_TRUE(found);
         EXPECT_NEAR(found->Left(), 200, 1) << paper;
     }
@@ -101,7 +103,7 @@ PixelRows Part(const RandomSheet& sheet, int left, int top, int width, int lines
 }
 
 // Where the page goes on beyond the image, the others still tell its edges.
-TEST(PageSearch, SeesPartsOfPages) {
+TEST(Sheets, SeesPartsOfPages) {
     const RandomSheet sheet = DrawRandomSheet(SheetKind::Letter, 1, 100, 5);
     const int middle = static_cast<int>(sheet.place.middleX), half = static_cast<int>(sheet.place.middleY);
     const auto right = Find(sheet, Part(sheet, middle, 0, sheet.width - middle, sheet.lines));
@@ -115,7 +117,7 @@ TEST(PageSearch, SeesPartsOfPages) {
 }
 
 // Scanners take in little more than the paper's size, so a sheet that lies askew loses its corners.
-TEST(PageSearch, SeesSheetsWithoutTheirCorners) {
+TEST(Sheets, SeesSheetsWithoutTheirCorners) {
     constexpr double millimetre = 1 / 25.4;
     for (const int seed : {4, 13, 27, 30}) {
         for (const int dotsPerInch : {100, 200}) {
@@ -136,7 +138,7 @@ TEST(PageSearch, SeesSheetsWithoutTheirCorners) {
 }
 
 // Scanners begin at the paper: little of the backing is seen before it, or a wedge.
-TEST(PageSearch, FindsEdgesInTheFirstRows) {
+TEST(Sheets, FindsEdgesInTheFirstRows) {
     constexpr double halfMillimetre = 0.5 / 25.4;
     for (const int seed : {7, 14, 34}) {
         RandomSheet sheet = DrawRandomSheet(SheetKind::Card, seed, 200, 2);
@@ -172,7 +174,7 @@ struct DrawnPage {
 };
 
 // Its edges aren't seen, whatever is dark there: then print tells how it lies, on white paper and on old.
-TEST(PageSearch, LeavesPagesWholeThatFillTheImage) {
+TEST(Sheets, LeavesPagesWholeThatFillTheImage) {
     const struct {
         const char* what;
         double (*lightAt)(int x, int y);
@@ -185,38 +187,38 @@ TEST(PageSearch, LeavesPagesWholeThatFillTheImage) {
     };
     for (const auto& [what, lightAt] : cases) {
         const DrawnPage page(lightAt);
-        EXPECT_FALSE(FindPage(page.Rows(), 100, false)) << what;
+        EXPECT_FALSE(FindPaper(page.Rows(), 100)) << what;
         EXPECT_NEAR(FindPrintAngle(page.Rows(), 100, false), DrawnPage::degrees, 0.15) << what;
     }
 }
 
 // A night sky has no edge.
-TEST(PageSearch, KeepsTheDarkEndOfPhotographsInHalftones) {
+TEST(Sheets, KeepsTheDarkEndOfPhotographsInHalftones) {
     std::vector<std::uint8_t> shades(850 * 550);
     for (int y = 0; y < 550; ++y)
         for (int x = 0; x < 850; ++x)
             shades[static_cast<std::size_t>(y * 850 + x)] =
                 x > 100 && x < 750 && y > 100 && y < 450 ? static_cast<std::uint8_t>((y - 100) * 0.5) : 0;
-    const auto found = FindPage(Halftone({shades.data(), 850, 850, 550, 8}).Rows(), 200, false);
+    const auto found = FindPaper(Halftone({shades.data(), 850, 850, 550, 8}).Rows(), 200);
     ASSERT_TRUE(found);
     EXPECT_LT(found->Top(), 120);
 }
 
 // In black and white a hill is as dark as the backing, and its slope is no edge of the page.
-TEST(PageSearch, KeepsAllThatIsLightOfPhotographs) {
+TEST(Sheets, KeepsAllThatIsLightOfPhotographs) {
     for (const int top : {0, 100}) {
         std::vector<std::uint8_t> shades(850 * 1100);
         for (int y = top; y < top + 400; ++y)
             for (int x = 125; x < 725; ++x)
                 shades[static_cast<std::size_t>(y * 850 + x)] = y - top < 385 - x / 2 ? 255 : 0;
-        const auto found = FindPage(Halftone({shades.data(), 850, 850, 1100, 8}).Rows(), 100, false);
+        const auto found = FindPaper(Halftone({shades.data(), 850, 850, 1100, 8}).Rows(), 100);
         ASSERT_TRUE(found);
         EXPECT_EQ(found->angle, 0);
         EXPECT_GT(found->Top() + found->lines, top + 320);
     }
 }
 
-TEST(PageSearch, LeavesDarkSheetsWholeThatHaveLightPrint) {
+TEST(Sheets, LeavesDarkSheetsWholeThatHaveLightPrint) {
     DrawnPage page([](int, int) { return 240.0; });
     const auto place = [](int x, int y) { return static_cast<std::size_t>(y * DrawnPage::width + x); };
     for (int y = 0; y < DrawnPage::lines; ++y)
@@ -224,16 +226,16 @@ TEST(PageSearch, LeavesDarkSheetsWholeThatHaveLightPrint) {
             const bool isPrint = x > 80 && x < 770 && y > 60 && y < 500 && y % 20 < 8 && x * 37 % 400 < 200;
             page.pixels[place(x, y)] = isPrint ? 220 : 30;
         }
-    EXPECT_FALSE(FindPage(page.Rows(), 100, false));
+    EXPECT_FALSE(FindPaper(page.Rows(), 100));
 }
 
-TEST(PageSearch, SeesThePageOnUnevenBackings) {
+TEST(Sheets, SeesThePageOnUnevenBackings) {
     const auto isPage = [](int x, int y) { return x > 60 && x < 800 && y > 40 && y < 500; };
     const auto beside = [&](int x, int y) { return x < 20 || y >= 535 ? 70.0 : isPage(x, y) ? 230.0 : 12.0; };
     const auto between = [&](int x, int y) { return isPage(x, y) ? 230.0 : x > 30 && x < 830 ? 70.0 : 12.0; };
     const auto aslant = [&](int x, int y) { return isPage(x, y) ? 230.0 : 10 + x / 17.0 + y / 50.0; };
     for (const DrawnPage& page : {DrawnPage(beside), DrawnPage(between), DrawnPage(aslant)}) {
-        const auto found = FindPage(page.Rows(), 100, false);
+        const auto found = FindPaper(page.Rows(), 100);
         ASSERT_TRUE(found);
         EXPECT_NEAR(found->width, 739, 2);
         EXPECT_NEAR(found->lines, 459, 2);
@@ -241,7 +243,7 @@ TEST(PageSearch, SeesThePageOnUnevenBackings) {
 }
 
 // Only wedges of the backing are seen at its corners, be they as narrow as a line.
-TEST(PageSearch, KeepsAllOfPagesThatLieAskewAndFillTheImage) {
+TEST(Sheets, KeepsAllOfPagesThatLieAskewAndFillTheImage) {
     const struct {
         double slope;
         int top, upperHalf;
@@ -252,7 +254,7 @@ TEST(PageSearch, KeepsAllOfPagesThatLieAskewAndFillTheImage) {
             const bool isPage = right > 25 && right < 850 && down > top && down < 520;
             return !isPage ? 12.0 : down < 250 ? upperHalf : 230.0;
         };
-        const auto found = FindPage(DrawnPage(lightAt).Rows(), 100, false);
+        const auto found = FindPaper(DrawnPage(lightAt).Rows(), 100);
         ASSERT_TRUE(found);
         EXPECT_NEAR(found->width, 825, 3) << slope;
         EXPECT_NEAR(found->lines, 520 - top, 3) << slope;
@@ -260,11 +262,11 @@ TEST(PageSearch, KeepsAllOfPagesThatLieAskewAndFillTheImage) {
 }
 
 // A photograph's foreground, say, where the scanner stops with the paper.
-TEST(PageSearch, KeepsTheDarkEndOfPagesThatLeaveTheImage) {
+TEST(Sheets, KeepsTheDarkEndOfPagesThatLeaveTheImage) {
     const auto lightAt = [](int x, int y) {
         return x <= 60 || x >= 800 || y <= 40 ? 12.0 : y < 500 ? 230.0 : 70.0;
     };
-    const auto found = FindPage(DrawnPage(lightAt).Rows(), 100, false);
+    const auto found = FindPaper(DrawnPage(lightAt).Rows(), 100);
     ASSERT_TRUE(found);
     EXPECT_NEAR(found->width, 739, 2);
     EXPECT_NEAR(found->lines, 509, 2);

@@ -1,4 +1,4 @@
-#include "imaging/page_outline.h"
+#include "imaging/sheet/outline.h"
 
 #include <algorithm>
 #include <array>
@@ -89,27 +89,21 @@ class PlaceReader {
     std::vector<int> sums_;
 };
 
-struct SmallPicture {
-    SmallPicture(const BackingContrast& contrast, int step)
-        : width(contrast.Image().width / step),
-          lines(contrast.Image().lines / step),
-          isHalftone(contrast.IsHalftone()) {
-        levels.resize(static_cast<std::size_t>(width) * static_cast<std::size_t>(lines));
-        const int rows = isHalftone ? step : 1;  // one tells nothing of a halftone
-        ForRowBands(lines, contrast.Image().rowBytes, [&](int first, int end) {
-            PlaceReader reader(contrast, step, rows);
-            for (int y = first; y < end; ++y) reader.Read(y * step + (rows == 1 ? step / 2 : 0), Row(y));
-        });
-    }
-    const Byte* Row(int y) const {
-        return levels.data() + static_cast<std::size_t>(y) * static_cast<std::size_t>(width);
-    }
-    Byte* Row(int y) { return levels.data() + static_cast<std::size_t>(y) * static_cast<std::size_t>(width); }
+}  // namespace
 
-    int width, lines;
-    bool isHalftone;
-    Bytes levels;
-};
+SmallPicture::SmallPicture(const BackingContrast& contrast, int step)
+    : width(contrast.Image().width / step),
+      lines(contrast.Image().lines / step),
+      isHalftone(contrast.IsHalftone()) {
+    levels.resize(static_cast<std::size_t>(width) * static_cast<std::size_t>(lines));
+    const int rows = isHalftone ? step : 1;  // one tells nothing of a halftone
+    ForRowBands(lines, contrast.Image().rowBytes, [&](int first, int end) {
+        PlaceReader reader(contrast, step, rows);
+        for (int y = first; y < end; ++y) reader.Read(y * step + (rows == 1 ? step / 2 : 0), Row(y));
+    });
+}
+
+namespace {
 
 // Most of what is higher than the backing is paper, and paper is mostly white.
 int LevelOfPaper(const SmallPicture& picture, int backing) {
@@ -196,7 +190,7 @@ struct BackingLimits {
 };
 
 // The backing shows along the border, at least here and there; how far it strays there tells the sensor's noise.
-std::optional<BackingLimits> LimitsOfBacking(const SmallPicture& picture) {
+std::optional<BackingLimits> LimitsOfBacking(const SmallPicture& picture, int lightestBacking) {
     constexpr double uneven = 25, deviations = 2.5, grey = 100, lightest = 180, darkestPaper = 0.6;
     const double gap = picture.isHalftone ? 20 : 4,
                  least = picture.isHalftone ? 20 : 8;  // few shades are left there
@@ -220,6 +214,7 @@ std::optional<BackingLimits> LimitsOfBacking(const SmallPicture& picture) {
     std::ranges::sort(pieces, {}, &Piece::mean);
     // It may be uneven, but has no steps.
     const double lowest = pieces[pieces.size() / 20].mean;
+    if (lowest > lightestBacking + least) return std::nullopt;
     auto end = pieces.begin() + static_cast<std::ptrdiff_t>(pieces.size() / 20 + 1);
     while (end != pieces.end() && end->mean < std::min(end[-1].mean + gap, lowest + uneven)) ++end;
     const double highest = end[-1].mean;
@@ -456,7 +451,8 @@ bool BackingContrast::LooksDithered() const {
     return seen > 2 * light;
 }
 
-std::optional<PageOutline> FindOutline(const BackingContrast& contrast, int dotsPerInch, int accuracy) {
+std::optional<OutlineSearch> OutlineSearch::On(const BackingContrast& contrast, int dotsPerInch,
+                                               int accuracy) {
     const PixelRows& image = contrast.Image();
     const int finest = contrast.IsHalftone() ? halftoneDots : 1;
     const int step =
@@ -464,35 +460,49 @@ std::optional<PageOutline> FindOutline(const BackingContrast& contrast, int dots
     if (std::min(image.width, image.lines) < 2 * step) return std::nullopt;
     const SmallPicture seen(contrast, step);
     SmallPicture picture = LevelledOut(seen);
-    const auto limits = LimitsOfBacking(picture);
+    const auto limits = LimitsOfBacking(picture, contrast.LightestBacking());
     if (!limits || limits->backing >= 255) return std::nullopt;
     LineDots print = FindPrint(seen, limits->lowest);
     if (limits->frame > limits->backing) TakeFrameAway(picture, *limits);
     const int fewest = contrast.IsHalftone() ? 3 : 2;  // of its wide places a fine line may touch two
-    const Solids solids(picture, limits->backing,
-                        std::max(fewest, static_cast<int>(std::ceil(dotsPerInch * 1.5 / 25.4 / step))));
+    const int run = std::max(fewest, static_cast<int>(std::ceil(dotsPerInch * 1.5 / 25.4 / step)));
+    return OutlineSearch(std::move(picture), std::move(print), step, limits->backing, run);
+}
 
-    if (IsText(solids, picture.lines)) return std::nullopt;
-    PageOutline outline{.step = step, .print = std::move(print), .edges = {}, .beyond = {}};
+void OutlineSearch::LeaveOut(const RECT& part) {
+    const int right = std::min(part.right / step_ + 1, picture_.width),
+              bottom = std::min(part.bottom / step_ + 1, picture_.lines);
+    for (int y = part.top / step_; y < bottom; ++y)
+        std::fill(picture_.Row(y) + part.left / step_, picture_.Row(y) + right, Byte{0});
+    std::erase_if(print_, [&](const LineDot& place) {  // between letters
+        return place.along * step_ >= part.left && place.along < right && place.across * step_ >= part.top &&
+               place.across < bottom;
+    });
+}
+
+std::optional<PageOutline> OutlineSearch::Find() const {
+    const Solids solids(picture_, backing_, run_);
+    if (IsText(solids, picture_.lines)) return std::nullopt;
+    PageOutline outline{.step = step_, .print = print_, .edges = {}, .beyond = {}};
     const auto note = [&](PageSide side, int along, int across, int size) {
         const bool isAtBorder = across == (Inwards(side) > 0 ? 0 : size - 1);
         (isAtBorder ? outline.beyond : outline.edges)[side].push_back(
             {static_cast<float>(along), static_cast<float>(across)});
     };
-    int left = picture.width, right = -1;
-    for (int y = 0; y < picture.lines; ++y) {
+    int left = picture_.width, right = -1;
+    for (int y = 0; y < picture_.lines; ++y) {
         const auto [first, last] = solids.InRow(y);
         if (first < 0) continue;
-        note(PageLeft, -y, first, picture.width);
-        note(PageRight, -y, last, picture.width);
+        note(PageLeft, -y, first, picture_.width);
+        note(PageRight, -y, last, picture_.width);
         left = std::min(left, first);
         right = std::max(right, last);
     }
     for (int x = left; x <= right; ++x) {
         const auto [first, last] = solids.InColumn(x);
         if (first < 0 || last < 0) continue;
-        note(PageTop, x, first, picture.lines);
-        note(PageBottom, x, last, picture.lines);
+        note(PageTop, x, first, picture_.lines);
+        note(PageBottom, x, last, picture_.lines);
     }
     constexpr std::size_t leastEdge = 16;  // places
     const auto isLong = [&](PageSide side) {
