@@ -5,6 +5,8 @@
 #include <bit>
 #include <cstring>
 
+#include "imaging/row_loop.h"
+
 namespace {
 
 constexpr int wordPixels = 64;
@@ -13,6 +15,30 @@ std::uint64_t LoadWord(const BYTE* bytes) {
     std::uint64_t word;
     std::memcpy(&word, bytes, sizeof(word));
     return std::endian::native == std::endian::little ? __builtin_bswap64(word) : word;
+}
+
+// Pixels [from, end) that lie in up to eight bytes, the first as the highest bit. Only bytes that hold some are read, or others
+// before them in the row.
+std::uint64_t LoadPixels(const BYTE* row, int from, int end) {
+    const int last = (end + 7) / 8;
+    std::uint64_t word = 0;
+    if (last >= 8) {
+        word = LoadWord(row + last - 8) << (from - 8 * (last - 8));
+    } else {
+        for (int i = 0; i < last; i++) word |= std::uint64_t{row[i]} << (56 - 8 * i);
+        word <<= from;
+    }
+    return word & ~std::uint64_t{0} << (wordPixels - (end - from));
+}
+
+// Calls use(first, word) for pieces of the row, the pixel `first` as the highest bit.
+template <typename Use>
+void ForEachWord(const BYTE* row, int from, int end, Use use) {
+    while (from < end) {
+        const int next = std::min(from / 8 * 8 + wordPixels, end);
+        use(from, LoadPixels(row, from, next));
+        from = next;
+    }
 }
 
 // Each byte with its pixels the other way round.
@@ -68,14 +94,24 @@ int FindLastPixel(const BYTE* row, int end, bool black) {
     return -1;
 }
 
-int CountBlack(const BYTE* row, int from, int end) {
+ROW_LOOP int CountBlack(const BYTE* row, int from, int end) {
     int count = 0;
-    for (int at = FindPixel(row, from, end, true); at < end;) {
-        const int white = FindPixel(row, at, end, false);
-        count += white - at;
-        at = FindPixel(row, white, end, true);
-    }
+    ForEachWord(row, from, end, [&](int, std::uint64_t word) { count += std::popcount(word); });
     return count;
+}
+
+ROW_LOOP void CountBlack(const BYTE* row, int from, int end, int side, std::uint16_t* counts) {
+    const std::uint64_t inverse = (std::uint64_t{1} << 32) / static_cast<unsigned>(side) + 1;  // to divide by it
+    ForEachWord(row, from, end, [&](int first, std::uint64_t word) {
+        while (word) {
+            const int x = first + std::countl_zero(word);
+            const auto part = static_cast<int>(static_cast<unsigned>(x) * inverse >> 32);
+            const int behind = std::min((part + 1) * side - first, wordPixels);
+            const std::uint64_t rest = behind < wordPixels ? ~std::uint64_t{0} >> behind : 0;
+            counts[part] = static_cast<std::uint16_t>(counts[part] + std::popcount(word & ~rest));
+            word &= rest;
+        }
+    });
 }
 
 void FillPixels(BYTE* row, int from, int end, bool black) {

@@ -13,6 +13,8 @@ int FindPixel(const BYTE* row, int from, int end, bool black);
 int FindLastPixel(const BYTE* row, int end, bool black);
 
 int CountBlack(const BYTE* row, int from, int end);
+// Adds how many lie in each `side` pixels of the row, counted from its beginning.
+void CountBlack(const BYTE* row, int from, int end, int side, std::uint16_t* counts);
 
 void FillPixels(BYTE* row, int from, int end, bool black);
 

@@ -5,6 +5,8 @@
 #include <numeric>
 #include <vector>
 
+#include "imaging/bits.h"
+#include "imaging/row_loop.h"
 #include "imaging/sheet/sheet.h"
 #include "platform/drawing/light.h"
 
@@ -39,6 +41,17 @@ int FindPaper(const Shades& dots) {
     return paper;
 }
 
+ROW_LOOP void FindPrint(const std::uint8_t* row, int width, int bits, int level, bool countsInk,
+                        std::uint8_t* isPrint) {
+    if (bits == 24) {
+        for (int x = 0; x < width; ++x, row += 3) isPrint[x] = LightOf(row[0], row[1], row[2]) < level;
+    } else if (countsInk) {
+        for (int x = 0; x < width; ++x) isPrint[x] = 255 - row[x] < level;
+    } else {
+        for (int x = 0; x < width; ++x) isPrint[x] = row[x] < level;
+    }
+}
+
 }  // namespace
 
 int FindPrintLevel(const PixelRows& page, int dotsPerInch, bool countsInk, int least) {
@@ -54,7 +67,8 @@ int FindPrintLevel(const PixelRows& page, int dotsPerInch, bool countsInk, int l
                               static_cast<std::uint8_t>(countsInk && page.bits == 8 ? 255 - paper : paper));
     constexpr int usual = 200;  // where nobody knows
     const auto sheet =
-        ScannedSheet(page, dotsPerInch > 0 ? dotsPerInch : usual, {.backing = backing, .whiteNoise = noise}).Paper();
+        ScannedSheet(page, dotsPerInch > 0 ? dotsPerInch : usual, {.backing = backing, .whiteNoise = noise})
+            .Paper();
     if (!sheet) return level;
     constexpr int uneven = 24;  // paper is even, a photograph isn't
     const Shades onSheet = CountShades(page, countsInk, sheet);
@@ -62,4 +76,19 @@ int FindPrintLevel(const PixelRows& page, int dotsPerInch, bool countsInk, int l
               plain = std::accumulate(onSheet.begin() + std::max(own - uneven, 0), onSheet.end(), 0);
     const bool isPaper = 2 * plain > std::accumulate(onSheet.begin(), onSheet.end(), 0);
     return isPaper ? std::max(least, own - fainterPrint) : level;
+}
+
+const std::uint8_t* PrintRows::Row(int y) {
+    const std::uint8_t* row = page_.Row(y);
+    if (page_.bits == 1 && countsInk_) return row;
+    row_.resize((static_cast<std::size_t>(page_.width) + 7) / 8);
+    if (page_.bits == 1) {
+        std::transform(row, row + row_.size(), row_.begin(),
+                       [](std::uint8_t dots) { return static_cast<std::uint8_t>(~dots); });
+    } else {
+        isPrint_.resize(static_cast<std::size_t>(page_.width));
+        FindPrint(row, page_.width, page_.bits, level_, countsInk_, isPrint_.data());
+        PackPixels(isPrint_.data(), page_.width, row_.data());
+    }
+    return row_.data();
 }

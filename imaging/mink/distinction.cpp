@@ -7,8 +7,8 @@
 #include "imaging/mink/filters.h"
 #include "imaging/mink/pipeline.h"
 #include "imaging/print_level.h"
+#include "imaging/print_on_page.h"
 #include "imaging/row_bands.h"
-#include "imaging/written_squares.h"
 #include "platform/drawing/light.h"
 
 namespace {
@@ -107,11 +107,18 @@ Page FindInk(const Page& page, BYTE level) {
     return FindDark(page, static_cast<BYTE>(print - 1));
 }
 
+constexpr int squaresPerInch = 6;  // as high as a line of text
+
+int SideOfSquare(const Page& page) {
+    constexpr int usual = 200, least = 8;
+    return std::max((page.dpiX > 0 ? page.dpiX : usual) / squaresPerInch, least);
+}
+
 // In black and white a photograph may have no paper, only dots that lie as close as dust on the backing.
 bool HasHalftone(const Page& page) {
     if (page.bits != 1) return false;
-    constexpr int least = WrittenSquares::perInch * WrittenSquares::perInch;
-    const int side = WrittenSquares::Side(page.dpiX);
+    constexpr int least = squaresPerInch * squaresPerInch;
+    const int side = SideOfSquare(page);
     Page filled = FindDark(page, 0);
     BlackenShortRuns(filled);
     int squares = 0;
@@ -133,15 +140,12 @@ BlankVerdict TellBlank(const Page& page, const ZELK_IMG_PRM& parameters,
                        const BlankDistinctionParams& distinction) {
     if (!distinction.enable || HasHalftone(page)) return PageWithContent;
     const Inside paper(page, FindPaper(page, parameters), distinction.margin);
-    const auto [left, top, right, bottom] = paper.Bounds();
-    if (left >= right || top >= bottom) return PageWithContent;
     const Page ink = FindInk(page, distinction.level);
-    PrintOnPage print(right - left, bottom - top, page.dpiX);
+    PrintOnPage print(page.width, page.height, page.dpiX);
     bool hasPaper = false;
     paper.ForEachRow([&](int y, int from, int end) {
         hasPaper = true;
-        print.AddRow(y - top, from - left, end - left,
-                     [&](int x, int next) { return CountBlack(ink.Row(y), left + x, left + next); });
+        print.AddRow(y, from, end, ink.Row(y));
     });
     return !hasPaper || print.Share() * 10000 > distinction.inkRatio ? PageWithContent : BlankPage;
 }
@@ -155,26 +159,30 @@ bool LosesWriting(const Page& page, const std::optional<PaperPlace>& paper, cons
     const Page ink = FindInk(grey, middle);
     AdjustTones(grey, binary);
     Binarise(grey, binary);
-    const int side = WrittenSquares::Side(page.dpiX), columns = (right - left) / side,
-              rows = (bottom - top) / side;
+    const int side = SideOfSquare(page), columns = (right - left) / side, rows = (bottom - top) / side;
     if (grey.bits != 1 || columns <= 0 || rows <= 0) return false;
-    WrittenSquares lost(columns, rows);
-    int written = 0, gone = 0;
+    constexpr int shortestLine = 5;
+    int written = 0, gone = 0, longest = 0;  // so many in a row are gone
+    std::vector<int> above(static_cast<std::size_t>(columns));
     for (int row = 0; row < rows; row++) {
-        for (int column = 0; column < columns; column++) {
+        for (int column = 0, before = 0; column < columns; column++) {
             const int from = left + column * side;
             int print = 0, black = 0;
             for (int y = top + row * side, end = y + side; y < end; y++) {
                 print += CountBlack(ink.Row(y), from, from + side);
                 black += CountBlack(grey.Row(y), from, from + side);
             }
-            const bool isShaded = 2 * print > side * side;
-            if (isShaded || !WrittenSquares::Written(print, side)) continue;
-            written++;
-            gone += lost.At(column, row) = 8 * black < print;
+            const bool isShaded = 2 * print > side * side, isWritten = !isShaded && 64 * print > side * side,
+                       isGone = isWritten && 8 * black < print;
+            written += isWritten;
+            gone += isGone;
+            int& upright = above[static_cast<std::size_t>(column)];
+            before = isGone ? before + 1 : 0;
+            upright = isGone ? upright + 1 : 0;
+            longest = std::max({longest, before, upright});
         }
     }
-    return 4 * gone > written && std::ranges::count(lost.FindLines(), 1) > 0;
+    return 4 * gone > written && longest >= shortestLine;
 }
 
 // Each pixel is the mean of `factor` x `factor`.

@@ -6,10 +6,9 @@
 
 #include "imaging/bits.h"
 #include "imaging/print_level.h"
+#include "imaging/print_on_page.h"
 #include "imaging/row_bands.h"
 #include "imaging/row_loop.h"
-#include "imaging/written_squares.h"
-#include "platform/drawing/light.h"
 
 namespace {
 
@@ -87,77 +86,25 @@ void ThickenThinLines(const WritableRows& page) {
 
 // ---- Blank pages
 
-namespace {
-
-// The dots of a row that are print.
-class PrintCounter {
-  public:
-    PrintCounter(const BriscaImage& image, const BlankPageBlock& block)
-        : image_(image),
-          level_(FindLevel(image, block)),
-          leastInk_(256 - level_),
-          countsInk_(block.countsInk != 0) {}
-
-    int Count(int y, int from, int end) const {
-        const BYTE* row = image_.bits + static_cast<std::size_t>(y) * image_.rowBytes;
-        int count = 0;
-        if (image_.bitsPerSample == 1) {
-            for (int x = from; x < end; ++x) count += IsBlack(row, x) == countsInk_;
-        } else if (image_.samplesPerPixel == 3) {
-            for (int x = from; x < end; ++x)
-                count += LightOf(row[3 * x], row[3 * x + 1], row[3 * x + 2]) < level_;
-        } else if (countsInk_) {
-            for (int x = from; x < end; ++x) count += row[x] >= leastInk_;
-        } else {
-            for (int x = from; x < end; ++x) count += row[x] < level_;
-        }
-        return count;
-    }
-
-  private:
-    static int FindLevel(const BriscaImage& image, const BlankPageBlock& block) {
-        const bool isOwn = image.bitsPerSample == 1 || block.level != usualPrintLevel;
-        return isOwn
-                   ? static_cast<int>(block.level)
-                   : FindPrintLevel(image.Rows(), static_cast<int>(image.xResolution), block.countsInk != 0);
-    }
-
-    const BriscaImage& image_;
-    const int level_, leastInk_;
-    const bool countsInk_;
-};
-
-}  // namespace
-
 double ShareOfPrint(const BriscaImage& image, const BlankPageBlock& block) {
     const auto inner = [&](DWORD length) {
         return static_cast<int>(ULONGLONG{length} * block.innerArea / 100);
     };
-    const int square = WrittenSquares::Side(static_cast<int>(image.xResolution));
     const int width = inner(image.width), lines = inner(image.lines);
     const int left = (static_cast<int>(image.width) - width) / 2,
               top = (static_cast<int>(image.lines) - lines) / 2;
-    const int columns = width / square, rows = lines / square;
-    if (columns == 0 || rows == 0) return 0;
-
-    const PrintCounter print(image, block);
-    WrittenSquares squares(columns, rows);
-    ForRowBands(rows, std::size_t{image.rowBytes} * static_cast<std::size_t>(square),
-                [&](int first, int end) {
-                    std::vector<int> dots(static_cast<std::size_t>(columns));
-                    for (int row = first; row < end; ++row) {
-                        std::ranges::fill(dots, 0);
-                        for (int y = top + row * square, last = y + square; y < last; ++y) {
-                            for (int column = 0; column < columns; ++column) {
-                                const int x = left + column * square;
-                                dots[static_cast<std::size_t>(column)] += print.Count(y, x, x + square);
-                            }
-                        }
-                        for (int column = 0; column < columns; ++column)
-                            squares.At(column, row) =
-                                WrittenSquares::Written(dots[static_cast<std::size_t>(column)], square);
-                    }
-                });
-    squares.RemoveStreaks();
-    return squares.Share();
+    const PixelRows page = image.Rows();
+    const int dotsPerInch = static_cast<int>(image.xResolution);
+    const bool countsInk = block.countsInk != 0, isOwn = page.bits == 1 || block.level != usualPrintLevel;
+    const int level = isOwn ? static_cast<int>(block.level) : FindPrintLevel(page, dotsPerInch, countsInk);
+    PrintOnPage print(page.width, page.lines, dotsPerInch);
+    ForRowBands(
+        page.lines, page.rowBytes,
+        [&](int first, int end) {
+            PrintRows rows(page, level, countsInk);
+            for (int y = std::max(first, top); y < std::min(end, top + lines); ++y)
+                print.AddRow(y, left, left + width, rows.Row(y));
+        },
+        print.RowsTogether());
+    return print.Share();
 }

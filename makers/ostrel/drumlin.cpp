@@ -13,9 +13,9 @@
 #include "imaging/encode_jpeg.h"
 #include "imaging/fax_coder.h"
 #include "imaging/print_level.h"
+#include "imaging/print_on_page.h"
 #include "imaging/row_bands.h"
 #include "imaging/tones.h"
-#include "imaging/written_squares.h"
 #include "makers/ostrel/black_white.h"
 #include "makers/ostrel/picture.h"
 #include "makers/ostrel/sharpen.h"
@@ -83,10 +83,10 @@ int Deliver(HipImage& image, const Picture::Piece& piece, const std::vector<BYTE
 }
 
 // Only the sheet counts, without edges that are filled and without its rim, which may show a shadow or what the punch has
-// left. count(y, from, end) tells the printed dots of a row. The answer is in 1/1000, rounded up: a single dot counts, too.
-template <typename Count>
+// left. rowOf(y) has print as black dots. The answer is in 1/1000, rounded up: a single dot counts, too.
+template <typename RowOf>
 WORD ShareOfPrint(const Picture& picture, const Picture::Piece& piece, const Camera& camera,
-                  const HipImage& image, Count count) {
+                  const HipImage& image, RowOf rowOf) {
     const int dotsPerInch = image.resolution;
     const int rim = dotsPerInch / 8;
     const Edges edges = EdgesOf(camera, dotsPerInch);
@@ -101,12 +101,10 @@ WORD ShareOfPrint(const Picture& picture, const Picture::Piece& piece, const Cam
     const int left = std::max(bounds.left, edges.left), top = std::max(bounds.top, edges.top);
     const int right = std::min(bounds.right, piece.width - edges.right),
               bottom = std::min(bounds.bottom, piece.lines - edges.bottom);
-    if (left >= right || top >= bottom) return 0;
-    PrintOnPage print(right - left, bottom - top, dotsPerInch);
+    PrintOnPage print(piece.width, piece.lines, dotsPerInch);
     for (int y = top; y < bottom; ++y) {
         const auto [from, end] = PartOfRow(sheet, piece.width, y);
-        print.AddRow(y - top, std::max(from - left, 0), std::min(end, right) - left,
-                     [&](int first, int last) { return count(y, left + first, left + last); });
+        print.AddRow(y, std::max(from, left), std::min(end, right), rowOf(y));
     }
     const double share = image.countsInk == HipWriting ? print.Share() : print.Ink();
     return static_cast<WORD>(std::ceil(std::min(share, 1.0) * 1000));
@@ -141,13 +139,8 @@ int MakeLevels(Picture& picture, HipPage& page, const Camera& camera) {
                       size = rowBytes * static_cast<std::size_t>(piece.lines);
     if (image.countsInk) {
         const Part ink = CutOut(picture.Ink({}), piece, 0);
-        const int print = 255 - FindPrintLevel(ink.rows, image.resolution, true);
-        image.ink = ShareOfPrint(picture, piece, camera, image, [&](int y, int from, int end) {
-            const std::uint8_t* row = ink.rows.Row(y);
-            int count = 0;
-            for (int x = from; x < end; ++x) count += row[x] > print;
-            return count;
-        });
+        PrintRows print(ink.rows, FindPrintLevel(ink.rows, image.resolution, true), true);
+        image.ink = ShareOfPrint(picture, piece, camera, image, [&](int y) { return print.Row(y); });
     }
     if (isRaw && size > image.size) return Tell(image, piece, size, HipLevelsTooSmall);
 
@@ -225,9 +218,7 @@ int MakeBits(Picture& picture, HipBlackAndWhite& image, const Camera& camera) {
         FillPixels(page.Row(y), from, end, camera.record.edges == HipBlackEdges);
     });
     if (image.countsInk)
-        image.ink = ShareOfPrint(picture, piece, camera, image, [&](int y, int from, int end) {
-            return CountBlack(page.Row(y), from, end);
-        });
+        image.ink = ShareOfPrint(picture, piece, camera, image, [&](int y) { return page.Row(y); });
     if (image.framed) DrawFrame(page, image.resolution);
     if (image.polarity) Invert(page);
     if (isRaw) return Tell(image, piece, size, HipBitsTooSmall);
