@@ -45,8 +45,11 @@ void ReadExif(std::span<const BYTE> exif, PageFormat& format) {
     };
     if (!isGood(x) || !isGood(y)) return;
     const double inch = isCentimetres ? 2.54 : 1;
-    format.xResolution = AsResolution(inch * x.numerator / x.denominator);
-    format.yResolution = AsResolution(inch * y.numerator / y.denominator);
+    const double across = inch * x.numerator / x.denominator, down = inch * y.numerator / y.denominator;
+    constexpr double unknown = 72;  // what Exif wants of cameras, which can't know it
+    if (across == unknown && down == unknown) return;
+    format.xResolution = AsResolution(across);
+    format.yResolution = AsResolution(down);
 }
 
 class JpegReader : public ImageReader {
