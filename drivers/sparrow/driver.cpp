@@ -153,6 +153,7 @@ ResultWord Handle(Sparrow& state, SDKHandleBlock* pipe, UINT message, WPARAM par
         case message::GetLong: return tag == 0 ? GetTagNumber(state, pipe, param1, param2) : byDefault();
         case message::GetCount: return tag == 0 ? CountTags(state, pipe, param1, param2) : byDefault();
         case message::SetText:
+            if (tag == tag::PageFile && param2) pages.NotePageFile(reinterpret_cast<const char*>(param2));
             if (tag == sparrow::ImageFolder && param2 &&
                 GetText(*pipe, tag) != reinterpret_cast<const char*>(param2))
                 pages.ChooseOtherFiles(*pipe, tag);

@@ -1,9 +1,12 @@
 #include "drivers/sparrow/image_list.h"
 
+#include <fcntl.h>
+#include <sys/stat.h>
+
 #include <algorithm>
-#include <iterator>
 
 #include "platform/system/files.h"
+#include "platform/system/paths.h"
 #include "platform/system/text.h"
 #include "runtime/lw1.h"
 
@@ -94,12 +97,8 @@ std::size_t ImageList::Count() const {
     return static_cast<std::size_t>(std::ranges::find(names_, std::string()) - names_.begin());
 }
 
-ImageList ImageList::Without(const ImageList& others) const {
-    ImageList rest;
-    std::ranges::copy_if(names_, std::back_inserter(rest.names_), [&](const std::string& name) {
-        return std::ranges::find(others.names_, name) == others.names_.end();
-    });
-    return rest;
+void ImageList::RemoveIf(const std::function<bool(const std::string& name)>& isUnwanted) {
+    std::erase_if(names_, isUnwanted);
 }
 
 bool CanBePage(const std::string& file) {
@@ -110,6 +109,14 @@ bool CanBePage(const std::string& file) {
 
 bool CanBeListed(const std::string& folder) {
     return !folder.empty() && Search(EverythingIn(FolderMeantBy(folder))).Succeeded();
+}
+
+// Not every file system knows it. When the file was written tells nearly as much.
+std::int64_t BirthOf(const std::string& file) {
+    struct statx status {};
+    if (statx(AT_FDCWD, LinuxPath(file).c_str(), 0, STATX_BTIME | STATX_MTIME, &status) != 0) return 0;
+    const auto& time = status.stx_mask & STATX_BTIME ? status.stx_btime : status.stx_mtime;
+    return time.tv_sec * 1'000'000'000 + time.tv_nsec;
 }
 
 // "scan2" comes before "scan10".

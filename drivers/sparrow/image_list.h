@@ -1,6 +1,8 @@
 // The names of the image files to deliver, one a slot. An empty slot ends the list.
 #pragma once
 
+#include <cstdint>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -9,7 +11,7 @@ class ImageList {
     void Set(std::size_t index, std::string name);
     const std::string& At(std::size_t index) const;  // "" for an empty slot and beyond the end
     std::size_t Count() const;                       // up to the first empty slot
-    ImageList Without(const ImageList& others) const;
+    void RemoveIf(const std::function<bool(const std::string& name)>& isUnwanted);
 
   private:
     std::vector<std::string> names_;
@@ -19,4 +21,6 @@ class ImageList {
 // a file stands for its folder.
 ImageList ListFolder(const std::string& folder, bool withSubfolders);
 bool CanBeListed(const std::string& folder);
+// When it was made, in nanoseconds: another file in its place has a birth of its own. 0: there is none.
+std::int64_t BirthOf(const std::string& file);
 bool CanBePage(const std::string& file);  // by its ending: somebody may miss it among the pages

@@ -1,10 +1,16 @@
 #include "drivers/sparrow/page_sequence.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <utility>
 
 #include "drivers/sparrow/capabilities.h"
-#include "platform/system/files.h"
+#include "platform/system/paths.h"
+
+// Of a file that need not be there yet.
+static std::string PlaceOf(const std::string& file) {
+    return std::filesystem::path(LinuxPath(FolderOf(file))) / FileNameOf(file);
+}
 
 ResultWord PageSequence::OpenReader() {
     if (reader_.procedure) return 0;
@@ -53,29 +59,36 @@ int PageSequence::CheckConfiguration(const SDKHandleBlock& pipe) const {
 }
 
 // What comes into the folder later may be the pages of this very scan: it belongs to the next one, unless somebody takes each
-// image away once it is scanned and puts in another.
+// image away once it is scanned and puts in another. Pages of which the application has told are none of those.
 int PageSequence::OpenNextImageFile(const SDKHandleBlock& pipe) {
     if (GetLong(pipe, sparrow::ImageSource) == sparrow::FromList) return OpenFileFromList(pipe, images, true);
     const bool isThrough = nextIndex_ > 0 && folderFiles_.At(nextIndex_).empty();
     if (isThrough && GetLong(pipe, sparrow::Loop) == 1) nextIndex_ = 0;
     if (nextIndex_ == 0) {
+        unreadFiles_.clear();
         ListImages(pipe);
-    } else if (isThrough && !FileExists(folderFiles_.At(nextIndex_ - 1))) {
-        ListNewImages(pipe);
+    } else if (isThrough) {
+        const std::string last = folderFiles_.At(nextIndex_ - 1);
+        if (!seenFiles_.contains({last, BirthOf(last)})) {
+            folderFiles_ = ListUnseenImages(pipe);
+            folderFiles_.RemoveIf(
+                [&](const std::string& file) { return pageFiles_.contains(PlaceOf(file)); });
+            nextIndex_ = 0;
+        }
     }
     return OpenFileFromList(pipe, folderFiles_, false);
 }
 
 void PageSequence::ListImages(const SDKHandleBlock& pipe) {
-    folderFiles_ =
-        ListFolder(GetText(pipe, sparrow::ImageFolder), GetLong(pipe, sparrow::IncludeSubfolders) == 1);
+    seenFiles_.clear();
+    folderFiles_ = ListUnseenImages(pipe);
 }
 
-void PageSequence::ListNewImages(const SDKHandleBlock& pipe) {
-    const ImageList known = std::exchange(folderFiles_, {});
-    ListImages(pipe);
-    folderFiles_ = folderFiles_.Without(known);
-    nextIndex_ = 0;
+ImageList PageSequence::ListUnseenImages(const SDKHandleBlock& pipe) {
+    ImageList files =
+        ListFolder(GetText(pipe, sparrow::ImageFolder), GetLong(pipe, sparrow::IncludeSubfolders) == 1);
+    files.RemoveIf([&](const std::string& file) { return !seenFiles_.emplace(file, BirthOf(file)).second; });
+    return files;
 }
 
 // Others may have been put into the folder since somebody asked for the first one's settings.
@@ -100,7 +113,7 @@ void PageSequence::ReadAhead(const SDKHandleBlock& pipe) {
 // the list is an error that names them, unless they are only notes beside the images.
 int PageSequence::OpenFileFromList(const SDKHandleBlock& pipe, const ImageList& list, bool strict) {
     const bool loops = GetLong(pipe, sparrow::Loop) == 1;
-    if (strict || nextIndex_ == 0) unreadFiles_.clear();
+    if (strict) unreadFiles_.clear();
     for (std::size_t refused = 0;;) {
         if (loops && list.At(nextIndex_).empty()) nextIndex_ = 0;
         const std::string name = list.At(nextIndex_);
@@ -117,6 +130,7 @@ int PageSequence::OpenFileFromList(const SDKHandleBlock& pipe, const ImageList& 
     }
     restartPending_ = true;
     nextIndex_ = 0;
+    pageFiles_.clear();
     const bool hadImages = std::exchange(formatKnown_, false);
     const bool isComplete = hadImages ? std::ranges::none_of(unreadFiles_, CanBePage) : unreadFiles_.empty();
     return isComplete ? NoPageNow : sparrow::ImageFileError;
@@ -207,6 +221,10 @@ ResultWord PageSequence::ReadData(void* buffer, UINT size) {
 void PageSequence::EndPages() {
     if (run_) QelRunEnd(std::exchange(run_, 0));
     if (IsFileRead()) ResetPageTags();
+}
+
+void PageSequence::NotePageFile(const char* name) {
+    pageFiles_.insert(PlaceOf(name));
 }
 
 void PageSequence::RestartAtFirstFile() {

@@ -3,6 +3,7 @@
 
 #include <set>
 #include <string>
+#include <utility>
 
 #include "drivers/sparrow/image_list.h"
 #include "drivers/sparrow/tags.h"
@@ -41,6 +42,7 @@ class PageSequence {
     int StartPage(const SDKHandleBlock& pipe, int tag);  // when no file is open: 0 without a run
     ResultWord ReadData(void* buffer, UINT size);        // bytes, error::EndOfData ...
     void EndPages();                                     // closes a file that has been read to its end
+    void NotePageFile(const char* name);                 // where the application puts a page
 
     void RestartAtFirstFile();
     // A setting that says which files there are is about to change. One that waits to be scanned isn't wanted any more.
@@ -61,7 +63,7 @@ class PageSequence {
     int GoOn(const SDKHandleBlock& pipe);
     int OpenNextImageFile(const SDKHandleBlock& pipe);
     void ListImages(const SDKHandleBlock& pipe);
-    void ListNewImages(const SDKHandleBlock& pipe);
+    ImageList ListUnseenImages(const SDKHandleBlock& pipe);
     void LookAgain(const SDKHandleBlock& pipe);
     void ReadAhead(const SDKHandleBlock& pipe);
     int OpenFileFromList(const SDKHandleBlock& pipe, const ImageList& list, bool strict);
@@ -76,6 +78,9 @@ class PageSequence {
     ModuleRecord reader_;
     HANDLE run_ = 0;
     ImageList folderFiles_;
+    // Since the first file: what was in the folder, with its birth, and what the pages have become.
+    std::set<std::pair<std::string, std::int64_t>> seenFiles_;
+    std::set<std::string> pageFiles_;
     std::size_t nextIndex_ = 0;
     std::set<std::string> unreadFiles_;  // since the first file
     ColorFormat firstFormat_;

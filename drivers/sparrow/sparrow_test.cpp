@@ -9,6 +9,7 @@
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 #include "platform/system/registry.h"
+#include "platform/system/sync.h"
 #include "platform/window/testing.h"
 #include "runtime/testing/scan_host.h"
 
@@ -59,14 +60,16 @@ void WriteImages(const std::string& path, std::initializer_list<Image> pages) {
     TIFFClose(file);
 }
 
-// An Exif block as cameras write it, with the orientation alone.
-std::string ExifWith(char orientation) {
-    return std::string("Exif\0\0MM\0*\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0", 25) + orientation +
-           std::string(6, '\0');
+// An Exif block as cameras write it: the orientation, and a resolution that stands behind the directory.
+std::string ExifWith(char orientation, char dotsPerInch) {
+    using namespace std::string_literals;
+    const auto place = "\0\x05\0\0\0\x01\0\0\0\x32"s;
+    return "Exif\0\0MM\0*\0\0\0\x08\0\x03\x01\x12\0\x03\0\0\0\x01\0"s + orientation + "\0\0\x01\x1A"s +
+           place + "\x01\x1B"s + place + "\0\0\0\0\0\0\0"s + dotsPerInch + "\0\0\0\x01"s;
 }
 
 // Blue, of three lights or of four inks.
-void WriteJpeg(const std::string& path, int width, bool isInk = false, char orientation = 1) {
+void WriteJpeg(const std::string& path, int width, bool isInk, char orientation, char dotsPerInch) {
     jpeg_compress_struct codec;
     jpeg_error_mgr errors;
     codec.err = jpeg_std_error(&errors);
@@ -80,7 +83,7 @@ void WriteJpeg(const std::string& path, int width, bool isInk = false, char orie
     jpeg_set_defaults(&codec);
     jpeg_set_quality(&codec, 100, TRUE);
     jpeg_start_compress(&codec, TRUE);
-    const std::string exif = ExifWith(orientation);
+    const std::string exif = ExifWith(orientation, dotsPerInch);
     jpeg_write_marker(&codec, JPEG_APP0 + 1, reinterpret_cast<const JOCTET*>(exif.data()),
                       static_cast<unsigned>(exif.size()));
     const std::vector<BYTE> pixel =
@@ -186,22 +189,39 @@ TEST_F(Sparrow, ScansWhatIsInItsFolderWhenTheScanBegins) {
 }
 
 TEST_F(Sparrow, GivesEachImageThatIsPutInForTheLast) {
+    constexpr int clockTick = 20;  // milliseconds, in which files may be born at the same time
     UseFolder();
-    const std::string image = folder + "\\scan-";
-    for (const bool asksFirst : {true, false}) {
-        for (int width = 200; width < 204; ++width) {
-            const std::string file = image + std::to_string(width) + ".tif";
-            WriteImages(file, {{width}});
-            if (asksFirst) {
-                EXPECT_THAT(ScanAll(1), ElementsAre(width));
-            } else {
-                ASSERT_GE(host.ScanTo(scanned), 0);
-                EXPECT_EQ(ViewTiff(LinuxPath(scanned)).at(0).width, width);
+    for (const bool hasOneName : {true, false}) {
+        for (const bool asksFirst : {true, false}) {
+            for (int width = 200; width < 204; ++width) {
+                const std::string file =
+                    folder + "\\scan" + (hasOneName ? "" : std::to_string(width)) + ".tif";
+                WriteImages(file, {{width}});
+                if (asksFirst) {
+                    EXPECT_THAT(ScanAll(1), ElementsAre(width));
+                } else {
+                    ASSERT_GE(host.ScanTo(scanned), 0);
+                    EXPECT_EQ(ViewTiff(LinuxPath(scanned)).at(0).width, width);
+                }
+                DeleteFile(file.c_str());
+                Sleep(clockTick);
             }
-            DeleteFile(file.c_str());
+            host.Set(sparrow::Restart, 1);
         }
-        host.Set(sparrow::Restart, 1);
     }
+}
+
+TEST_F(Sparrow, EndsWithItsLastImageThoughEachIsTakenAwayAndPagesComeIntoItsFolder) {
+    const auto file = [](int number) { return folder + "\\" + std::to_string(number) + ".tif"; };
+    WriteWholeFile(file(1), "Not an image");
+    for (const int number : {2, 3}) WriteImages(file(number), {{100 * number}});
+    UseFolder();
+    for (const int number : {2, 3}) {
+        EXPECT_THAT(host.ScanTo(folder + "\\page" + std::to_string(number) + ".tif"), 0);
+        DeleteFile(file(number).c_str());
+    }
+    EXPECT_THAT(ScanAll(), ElementsAre(-4727));
+    EXPECT_THAT(ErrorTextOf(-4727), HasSubstr("1.tif"));
 }
 
 TEST_F(Sparrow, FillsBuffersOfAnySize) {
@@ -230,12 +250,14 @@ TEST_F(Sparrow, PagesLookAsInTheirFiles) {
 
 TEST_F(Sparrow, ReadsJpegFiles) {
     UseFolder();
+    constexpr char unknown = 72, known = 100;  // dots per inch
     for (const bool isInk : {true, false}) {
-        WriteJpeg(folder + "\\photo.jpg", 320, isInk, 6);
+        WriteJpeg(folder + "\\photo.jpg", 320, isInk, 6, isInk ? known : unknown);
         EXPECT_THAT(ScanAll(), ElementsAre(320));
         const ViewedPage photo = ViewTiff(LinuxPath(scanned)).at(0);
         EXPECT_EQ(photo.At(10, 10) & 0xF0F0F0, 0x804020u) << isInk;
         EXPECT_EQ(photo.orientation, 6);
+        EXPECT_EQ(photo.xResolution, isInk ? known : 200);
     }
     const std::string whole = ReadWholeFile(folder + "\\photo.jpg").value();
     WriteWholeFile(folder + "\\photo.jpg", whole.substr(0, whole.size() / 2));
