@@ -84,7 +84,7 @@ bool RuvudazDriverC::FitsPageSize() {
 Extent<SDKRatC> RuvudazDriverC::GetAreaMaximum(Axis axis) {
     Extent<SDKRatC> area = SDKDriverBaseC::GetAreaMaximum(axis);
     const bool isAlong = (axis == Vertical) != IsQuarterTurned(*this);
-    if (isAlong && IsFlatbed() && !IsScanThread())
+    if (isAlong && IsFlatbed() && (!IsScanThread() || isGlassChosen_))
         area.maximum = std::min(area.maximum, SDKRatC(GetTagLong("MaxLengthDots"), 1200));
     return area;
 }

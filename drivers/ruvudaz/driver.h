@@ -277,6 +277,9 @@ class RuvudazDriverC : public SDKDriverBaseC {
     };
     Sheet sheet_;
 
+    // Fixed before the scan's threads begin. Without it a scan may still turn out to be from the glass.
+    bool isGlassChosen_ = false;
+
     // How the host has a part in the pages of this scan, on both sides alike. Fixed before its threads begin.
     struct {
         bool processes = false;  // makes black and white of grey data, as "DTCSelection" says for each side

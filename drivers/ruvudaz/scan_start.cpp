@@ -9,6 +9,7 @@ void RuvudazDriverC::PrepareScan() {
     // All that is fixed now follows the side that is scanned first, whichever the application has set last.
     if (SDKTagBaseC* window = FindTag(tag::Window))
         window->SetLong(0, GetTagLong(tag::ScanType) == scan_type::BackOnly ? -1 : 1);
+    isGlassChosen_ = IsFlatbed();
     host_ = {};
     host_.processes = IsHostMode();
     if (libraries_.dropout) {

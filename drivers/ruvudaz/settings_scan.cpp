@@ -2,6 +2,7 @@
 #include <cstdlib>
 
 #include "drivers/ruvudaz/settings.h"
+#include "kit/driver/glass.h"
 #include "kit/module/text.h"
 
 using namespace choice;
@@ -121,6 +122,8 @@ std::span<const Setting> ScanSettings() {
         {.name = "XResolution", .companions = {1139}},
         {.name = "PageOrientation", .help = 274, .companions = {1144}},
         {.name = "FeedOrientation", .enabled = KnowsOrientation, .help = 275, .companions = {1145}},
+        {.name = "ImageWidthInch", .store = StoreExtent<Horizontal>},
+        {.name = "ImageLengthInch", .store = StoreExtent<Vertical>},
         {.name = "MaxLengthDots", .choice = LongestArea},
         {.name = "MaxWidthDots", .choice = WidestArea},
 

@@ -164,6 +164,17 @@ TEST_F(Kestrel, ScansAsMuchOfAnAreaAsThereIs) {
     }
 }
 
+TEST_F(Kestrel, ScansTheAreaThatItTellsForTheGlass) {
+    Start("TK-38", "letter");
+    host->Set(tag::PageSize, "Legal - 8.5 x 14 in");
+    host->Set(tag::YPosition, 1200);
+    host->Set(tag::ImageLength, 200);
+    host->Set(tag::ScanType, Flatbed);
+    const auto pages = host->ScanAll();
+    ASSERT_THAT(pages, SizeIs(1)) << host->ErrorText(host->end);
+    EXPECT_EQ(pages[0].tags.at(tag::ImageLength), host->Get(tag::ImageLength));
+}
+
 TEST_F(Kestrel, FindsTheLengthOfEachSheet) {
     Start("TK-38", "cheque, letter");
     host->Set(tag::ScanType, Front);

@@ -166,6 +166,29 @@ TEST_F(Settings, FollowTheScanType) {
         EXPECT_FALSE(Tag(name).IsEnabled()) << name;
 }
 
+TEST_F(Settings, KeepTheWholePageWhileTheGlassShowsLess) {
+    Start("TK-38");
+    const std::pair<const char*, std::function<void()>> changes[] = {
+        {"page size", [&] { SetText("PageSize", "Legal - 8.5 x 14 in"); }},
+        {"resolution", [&] { Set("XResolution", 100); }},
+        {"area, as an application has read it",
+         [&] {
+             Set("YPosition", Get("YPosition"));
+             Set("ImageLength", Get("ImageLength"));
+         }},
+    };
+    for (const auto& [what, change] : changes) {
+        Set("ScanType", 2);
+        change();
+        Set("ScanType", 3);
+        EXPECT_EQ(Tag("ImageLengthInch").GetRat(), SDKRatC(14)) << what;
+    }
+    Set("ScanType", 2);
+    Set("ImageLength", 900);
+    Set("ScanType", 3);
+    EXPECT_EQ(Get("ImageLength"), 900) << "the user's own";
+}
+
 // Also those whose default follows a setting that is reset behind them.
 TEST_F(Settings, GoBackToTheirDefaultsAtOnce) {
     const TagLong backing = Get("Backing");

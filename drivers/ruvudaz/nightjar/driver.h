@@ -13,6 +13,8 @@
 CapabilityTable NightjarModels();             // models.cpp
 std::span<const Setting> NightjarSettings();  // settings.cpp
 
+inline constexpr int usualGamma = 16;  // tenths
+
 namespace error {
 inline constexpr int LampNotReady = -4919;
 }  // namespace error

@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <bit>
+
 #include "kit/driver/testing/driver_host.h"
 #include "kit/driver/testing/sheets.h"
 #include "platform/system/ini.h"
@@ -17,6 +19,7 @@ using Bytes = std::vector<std::uint8_t>;
 enum ScanTypes { Flatbed = 2, Front = 3, Duplex = 4, Back = 6 };
 constexpr int customGamma = 5506, shadow = 5055, highlight = 5053;  // of the tone curve
 constexpr int resolution = 200;
+constexpr int usualGamma = 16;  // tenths
 
 // They are known from the start, and switched off.
 const std::map<std::string, std::map<std::string, std::string>> scanners = {
@@ -63,7 +66,7 @@ class Nightjar : public testing::Test {
         Refill(*scanner, paper);
         host->Set(tag::ScanType, scanType);
         host->SetKind(kind);
-        host->Set(customGamma, 10);  // tones as they are
+        host->Set(customGamma, kind == ImageKind::Lineart ? usualGamma : 10);  // tones as they are
         host->Set(shadow, 0);
         host->Set(highlight, 255);
     }
@@ -116,6 +119,16 @@ TEST_F(Nightjar, DeliversEvenPagesTheRightWayRoundFromGlassAndFeeder) {
         host.reset();
         scanner->Unplug();
     }
+}
+
+TEST_F(Nightjar, ScansAllOfAPageFromTheFeederThoughTheGlassShowsLess) {
+    Start("TK-28n");
+    Choose(Flatbed, ImageKind::Lineart);
+    host->Set(tag::PageSize, "Legal - 8.5 x 14 in");
+    host->Set(tag::ImageLength, host->Get(tag::ImageLength));
+    EXPECT_EQ(host->Get(tag::ImageLength), 2338);
+    host->Set(tag::ScanType, Front);
+    EXPECT_EQ(host->Get(tag::ImageLength), 2800);
 }
 
 TEST_F(Nightjar, OffersBothSidesWhereTheScannerSeesThem) {
@@ -187,12 +200,26 @@ TEST_F(Nightjar, WarmsUpAndFeedsDrawnSheetsWithoutAScanner) {
     EXPECT_GE(GetTickCount() - start, 1500u);
 }
 
-TEST_F(Nightjar, SwapsBlackAndWhiteWhateverTheGamma) {
+TEST_F(Nightjar, MakesBlackAndWhitePagesLighterOrDarkerByTheGamma) {
+    Start("TK-28n");
+    std::vector<int> black;
+    for (const int gamma : {10, usualGamma, 25}) {
+        Choose(Front, ImageKind::Lineart, "letter");
+        host->Set(customGamma, gamma);
+        const auto pages = host->ScanAll();
+        ASSERT_EQ(pages.size(), 1u) << host->ErrorText(host->end);
+        black.push_back(0);
+        for (const std::uint8_t dots : pages[0].data) black.back() += std::popcount(dots);
+    }
+    EXPECT_GT(black[0], black[1] * 1.1);
+    EXPECT_LT(black[2], black[1] / 1.1);
+}
+
+TEST_F(Nightjar, SwapsBlackAndWhite) {
     constexpr int reversed = 1405;
     Start("TK-28n");
     for (const int source : {Flatbed, Front}) {
         Choose(source, ImageKind::Lineart, "form");
-        host->Set(customGamma, 16);  // as it is at first
         host->Set(reversed, 1);
         const auto pages = source == Flatbed ? ScanGlass() : host->ScanAll();
         ASSERT_EQ(pages.size(), 1u) << host->ErrorText(host->end);

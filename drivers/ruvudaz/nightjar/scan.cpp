@@ -118,12 +118,13 @@ void NightjarDriverC::DevStartWindow() {
     needsCalibration_ = false;
 }
 
-// Middle grey, as the scanner sees it behind the gamma curve: with a fixed threshold coloured ink would be lost.
+// Middle grey, as the scanner sees it behind the usual gamma curve, or coloured ink would be lost. Other curves make pages
+// lighter or darker than that.
 int NightjarDriverC::GetThreshold() {
     constexpr TagLong customGamma = 3;
     constexpr int middle = 128;
     if (GetTagLong("Gamma") != customGamma) return middle;
-    return ToneCurveValue(middle, {.gamma = static_cast<int>(GetTagLong("CustomGamma"))});
+    return ToneCurveValue(middle, {.gamma = usualGamma});
 }
 
 // Lines begin and end with a whole byte of the scanner's: they are a little wider than the page.

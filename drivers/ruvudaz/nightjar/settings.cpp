@@ -5,6 +5,7 @@
 #include "drivers/ruvudaz/nightjar/driver.h"
 #include "drivers/ruvudaz/scan_type.h"
 #include "drivers/ruvudaz/settings_tone.h"
+#include "kit/driver/glass.h"
 #include "kit/settings/rules.h"
 #include "kit/settings/standard_settings.h"
 #include "kit/settings/variant.h"
@@ -56,6 +57,8 @@ std::span<const Setting> NightjarSettings() {
         {.name = "XResolution", .choice = DotsPerInch, .companions = {1139}},
         {.name = "YResolution", .choice = DotsPerInch},
         {.name = "PageOrientation", .companions = {1144}},
+        {.name = "ImageWidthInch", .store = StoreExtent<Horizontal>},
+        {.name = "ImageLengthInch", .store = StoreExtent<Vertical>},
 
         // ---- Image type
         {.name = "Mode", .companions = {1137}},
@@ -115,7 +118,7 @@ std::span<const Setting> NightjarSettings() {
         Missing(5368, "DFDetectPaperLength"),
 
         {.name = "EnableDefault", .choice = List({0, 1}, 1), .readOnly = Never},
-        {.id = 5506, .name = "CustomGamma", .keys = {"Channel"}, .choice = Range(1, 100, 1, 16), .enabled = Is<"Gamma", 3>,
+        {.id = 5506, .name = "CustomGamma", .keys = {"Channel"}, .choice = Range(1, 100, 1, usualGamma), .enabled = Is<"Gamma", 3>,
          .companions = {1163}},
         {.name = "CustomGammaUI", .type = TypeAscii, .keys = {"Channel"}, .choice = Any(), .enabled = Is<"Gamma", 3>,
          .fetch = FetchGammaText, .store = StoreGammaText, .viewOf = {"CustomGamma"}},

@@ -1,0 +1,28 @@
+#include "kit/driver/glass.h"
+
+#include "kit/driver/driver.h"
+#include "kit/settings/standard_settings.h"
+
+// Wherever it comes from. The last size is the largest that the source takes.
+static SDKRatC EndOfPage(SDKDriverBaseC& driver, Axis axis) {
+    const TextItems sizes = GetPageSizes(driver);
+    if (sizes->empty() || driver.GetTag(tag::PageSize).GetAscii() != sizes->back().text)
+        return driver.SDKDriverBaseC::GetAreaMaximum(axis).maximum;
+    const Capabilities& can = driver.GetCapabilities();
+    return (axis == Horizontal) != IsQuarterTurned(driver) ? can.width.maximum : can.length.maximum;
+}
+
+template <Axis axis>
+void rules::StoreExtent(SDKTagBaseC& tag, int element, SDKRatC inches) {
+    auto& driver = DriverOf<SDKDriverBaseC>(tag);
+    constexpr bool isAcross = axis == Horizontal;
+    const SDKRatC start = tag.Other(isAcross ? "XPositionInch" : "YPositionInch").GetRat();
+    const SDKRatC end = EndOfPage(driver, axis);
+    const auto isAll = [&] {  // to the last dot, which may be a part of one
+        const SDKRatC resolution = driver.GetTag(isAcross ? tag::XResolution : tag::YResolution).GetRat();
+        return driver.GetAxisLimits(axis).maximum <= ((start + inches) * resolution).Whole();
+    };
+    tag.SetCellRat(element, driver.GetAreaMaximum(axis).maximum < end && isAll() ? end - start : inches);
+}
+template void rules::StoreExtent<Horizontal>(SDKTagBaseC&, int, SDKRatC);
+template void rules::StoreExtent<Vertical>(SDKTagBaseC&, int, SDKRatC);
