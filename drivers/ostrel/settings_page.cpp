@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "drivers/ostrel/settings.h"
+#include "kit/driver/glass.h"
 #include "kit/module/catch_error.h"
 
 using namespace choice;
@@ -207,8 +208,8 @@ std::span<const Setting> PageSettings() {
          .texts = {{0, "Pixels"}, {1, "Inches"}, {2, "Centimeters"}}},
         {.name = "XPositionInch", .keys = {"Window"}},
         {.name = "YPositionInch", .keys = {"Window"}},
-        {.name = "ImageWidthInch", .keys = {"Window"}},
-        {.name = "ImageLengthInch", .keys = {"Window"}},
+        {.name = "ImageWidthInch", .keys = {"Window"}, .store = ::rules::StoreExtent<Horizontal>},
+        {.name = "ImageLengthInch", .keys = {"Window"}, .store = ::rules::StoreExtent<Vertical>},
         {.name = "XPosition", .keys = {"Window"}},
         {.name = "YPosition", .keys = {"Window"}},
         {.name = "ImageWidth", .keys = {"Window"}},

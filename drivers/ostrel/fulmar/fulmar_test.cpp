@@ -312,6 +312,22 @@ TEST_F(Fulmar, EachSettingChangesThePage) {
     });
 }
 
+// What the glass shows less of is whole again in the feeder: a long page, and the largest that is looked for.
+TEST_F(Fulmar, PagesChosenOnTheGlassAreWholeInTheFeeder) {
+    Start("s10");
+    host->Set(tag::XResolution, resolution);
+    const auto inches = [&](LONG scanType) {
+        host->Set(tag::ScanType, scanType);
+        return host->Get(tag::ImageLength) / resolution;
+    };
+    EXPECT_EQ(inches(scan_type::Flatbed), 11);
+    host->Set(tag::PageSize, "Legal - 8.5 x 14 in");
+    EXPECT_EQ(inches(scan_type::Feeder), 14);
+    EXPECT_EQ(inches(scan_type::Flatbed), 11);
+    host->Set(DetectPageSize, 1);
+    EXPECT_EQ(inches(scan_type::Feeder), 14);
+}
+
 TEST_F(Fulmar, SettingsForBothSidesReachTheBack) {
     Start();
     Choose(scan_type::Duplex, ImageKind::Grey);
