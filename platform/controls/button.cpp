@@ -207,7 +207,11 @@ class Button : public Control {
         isRadio() ? DrawRadio(dc, mark, marks[check_], buttonLook())
                   : DrawCheck(dc, mark, marks[check_], buttonLook());
         std::string caption = text();
-        if (caption.empty()) return;
+        if (caption.empty()) {
+            RECT around = Shrunk(mark, -2, (Height(area) - MarkSize) / 2 - 2);
+            if (focused()) DrawFocus(dc, Intersection(area, around));
+            return;
+        }
         drawLabel(dc, caption, middleOf(dc, label), textFormat(DT_LEFT));
         if (!focused()) return;
 

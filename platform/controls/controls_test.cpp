@@ -1,5 +1,6 @@
 #include "platform/controls/control.h"
 #include "platform/controls/test_parent.h"
+#include "platform/system/files.h"
 #include "platform/system/module.h"
 #include "platform/system/sync.h"
 
@@ -310,6 +311,27 @@ TEST(Tab, AsksBeforeItChanges) {
     EXPECT_EQ(Send(tabs, TCM_GETCURSEL), 1);
     EXPECT_THAT(parent.heard(),
                 ElementsAre(static_cast<int>(TCN_SELCHANGING), static_cast<int>(TCN_SELCHANGE)));
+}
+
+// --- Where the keys go ---
+
+TEST(Focus, IsSeenWhereNothingIsWrittenOrChosen) {
+    Parent parent;
+    const auto look = [&] {
+        const std::string path = testing::TempDir() + "focus.png";
+        SaveWindowPicture(parent.window, path);
+        return ReadWholeFile(path);
+    };
+    const std::pair<const char*, DWORD> kinds[] = {
+        {"BUTTON", BS_AUTORADIOBUTTON}, {"LISTBOX", 0}, {"SysListView32", LVS_REPORT}, {"SysTreeView32", 0}};
+    for (const auto& [name, style] : kinds) {
+        const HWND control = parent.add(name, "", style, 1);
+        SetFocus(parent.window);
+        const auto before = look();
+        SetFocus(control);
+        EXPECT_TRUE(look() != before) << name;
+        DestroyWindow(control);
+    }
 }
 
 // --- A module's own ---

@@ -326,6 +326,7 @@ void ListBox::paint(HDC dc) {
     paintGround(dc, WM_CTLCOLORLISTBOX);
     int last = std::min(top_ + rows() + 1, count());
     for (int i = top_; i < last; i++) paintItem(dc, i);
+    if (focused() && !knows(keysFrom())) DrawFocus(dc, client());
 }
 
 void ListBox::paintItem(HDC dc, int index) {

@@ -393,6 +393,7 @@ class ListView : public RowView {
             has(LVS_OWNERDRAWFIXED) ? paintByOwner(dc, i) : paintRow(dc, i);
         RestoreDC(dc, saved);
         if (headerHeight()) paintHeader(dc);
+        if (focused() && focusedRow() < 0 && next(-1, LVIS_SELECTED) < 0) DrawFocus(dc, area);
     }
 
     void paintHeader(HDC dc) const {

@@ -363,6 +363,7 @@ class TreeView : public RowView {
         RECT area = client();
         FillRect(dc, &area, GetSysColorBrush(enabled() ? COLOR_WINDOW : COLOR_BTNFACE));
         for (int row = top_; row < std::min(top_ + rows() + 1, rowCount()); row++) paintRow(dc, row);
+        if (focused() && !selected_) DrawFocus(dc, area);
     }
 
     void paintRow(HDC dc, int row) const {
