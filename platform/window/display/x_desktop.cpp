@@ -2,6 +2,7 @@
 
 #include <SDL2/SDL_syswm.h>
 #include <X11/Xatom.h>
+#include <X11/Xutil.h>
 #include <cairo-xlib.h>
 #include <poll.h>
 #include <signal.h>
@@ -92,10 +93,29 @@ void WaitForX(int woken) {
     if (sources[1].revents) eventfd_read(woken, &count);
 }
 
+// Without cairo, which takes thirty times as long. False for the few screens that have dots of another kind.
+static bool PutPicture(Window target, const XWindowAttributes& look, cairo_surface_t* picture) {
+    const int width = cairo_image_surface_get_width(picture);
+    const int height = cairo_image_surface_get_height(picture);
+    const std::unique_ptr<XImage, decltype(&XFree)> image(
+        XCreateImage(connection, look.visual, static_cast<unsigned>(look.depth), ZPixmap, 0,
+                     reinterpret_cast<char*>(cairo_image_surface_get_data(picture)),
+                     static_cast<unsigned>(width), static_cast<unsigned>(height), 32,
+                     cairo_image_surface_get_stride(picture)),
+        XFree);
+    if (!image || look.visual != DefaultVisualOfScreen(look.screen) || look.depth != 24 ||
+        image->bits_per_pixel != 32 || image->red_mask != 0xFF0000 || image->byte_order != LSBFirst)
+        return false;
+    XPutImage(connection, target, DefaultGCOfScreen(look.screen), image.get(), 0, 0, 0, 0,
+              static_cast<unsigned>(width), static_cast<unsigned>(height));
+    return true;
+}
+
 void ShowOnX(SDL_Window* window, cairo_surface_t* picture) {
     const Window target = WindowOnX(window);
     XWindowAttributes look;
     if (!XGetWindowAttributes(connection, target, &look)) return;
+    if (PutPicture(target, look, picture)) return;
     const std::unique_ptr<cairo_surface_t, decltype(&cairo_surface_destroy)> surface(
         cairo_xlib_surface_create(connection, target, look.visual, look.width, look.height),
         cairo_surface_destroy);
