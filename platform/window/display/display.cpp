@@ -372,11 +372,12 @@ class SdlDisplay final : public Display {
     void open(Screen& screen) {
         const ShownWindow& look = screen.look;
         const bool popsUp = look.popUp && canPlace_;
-        const Uint32 kind =
-            popsUp ? Uint32{SDL_WINDOW_POPUP_MENU | SDL_WINDOW_ALWAYS_ON_TOP | SDL_WINDOW_SKIP_TASKBAR}
-            : look.sizable ? Uint32{SDL_WINDOW_RESIZABLE}
-                           : 0U;
+        const Uint32 kind = popsUp         ? Uint32{SDL_WINDOW_ALWAYS_ON_TOP | SDL_WINDOW_SKIP_TASKBAR}
+                            : look.sizable ? Uint32{SDL_WINDOW_RESIZABLE}
+                                           : 0U;
         screen.scale = scale_;
+        // Newer versions of SDL would give a menu the keys, and count its place from its owner.
+        SDL_SetHint(SDL_HINT_X11_FORCE_OVERRIDE_REDIRECT, popsUp ? "1" : "0");
         screen.window.reset(SDL_CreateWindow(look.title.c_str(), dots(look.place.left), dots(look.place.top),
                                              dots(Width(look.place)), dots(Height(look.place)),
                                              SDL_WINDOW_BORDERLESS | kind));
