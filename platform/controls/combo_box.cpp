@@ -186,7 +186,7 @@ class ComboBox : public Control {
         int row = std::max(static_cast<int>(list(LB_GETITEMHEIGHT)), 1);
         int room = std::max<int>((Height(dropped) - Height(field)) / row, fewestRows);
         int height = std::clamp(static_cast<int>(list(LB_GETCOUNT)), 1, room) * row + 2;
-        RECT screen = ScreenAt({field.left, field.bottom});
+        RECT screen = ScreenAt({field.left, field.bottom}, window());
         LONG top = field.bottom;
         if (top + height > screen.bottom) top = std::max<LONG>(field.top - height, screen.top);
         return {dropped.left, top, dropped.right, top + height};

@@ -124,7 +124,7 @@ class ToolTip : public Control {
         POINT at;
         GetCursorPos(&at);
         int width = Width(needed) + 2 * padding, height = Height(needed) + 2 * padding;
-        RECT screen = ScreenAt(at);
+        RECT screen = ScreenAt(at, parent());
         int top = at.y + belowPointer + height > screen.bottom ? at.y - height : at.y + belowPointer;
         RECT place = KeptInside(screen, {at.x, top, at.x + width, top + height});
         SetWindowPos(window(), HWND_TOPMOST, place.left, place.top, width, height,

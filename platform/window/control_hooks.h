@@ -30,8 +30,9 @@ std::shared_ptr<void>& ScrollState(HWND window);
 // Lays the frame out anew after a change of scroll bars or borders: WM_NCCALCSIZE, WM_SIZE, painting.
 void FrameChanged(HWND window);
 
-// The monitor at this point, or the nearest one: where lists, menus and tips may open.
-RECT ScreenAt(POINT point);
+// Where lists, menus and tips of a window may open: on the monitor at this point or the nearest one, or in that window where
+// programs can't place any.
+RECT ScreenAt(POINT point, HWND owner);
 // Moved into it where it would stick out; its upper left corner goes first.
 RECT KeptInside(const RECT& area, const RECT& place);
 

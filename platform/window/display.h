@@ -43,6 +43,7 @@ class Display {
     virtual ~Display() = default;
     virtual std::vector<Monitor> monitors() = 0;  // the main one first
     virtual int pictureScale() const = 0;
+    virtual bool placesWindows() const = 0;  // else lists and menus show only in their owner's window
     virtual void show(const ShownWindow& look, cairo_surface_t* picture) = 0;  // the picture is copied
     virtual void remove(HWND window) = 0;                                      // hidden or gone
     virtual void setCursor(int number) = 0;                                    // as in IDC_..., 0 for none

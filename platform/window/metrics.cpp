@@ -43,8 +43,12 @@ Monitor MonitorAt(POINT point) {
     return std::ranges::min(Monitors(), {}, [=](const Monitor& each) { return Distance(each.whole, point); });
 }
 
-RECT ScreenAt(POINT point) {
-    return MonitorAt(point).whole;
+RECT ScreenAt(POINT point, HWND owner) {
+    const Display* const display = Display::Get();
+    RECT around;
+    const bool isInside =
+        display && !display->placesWindows() && GetWindowRect(GetAncestor(owner, GA_ROOT), &around);
+    return isInside ? around : MonitorAt(point).whole;
 }
 
 RECT KeptInside(const RECT& area, const RECT& place) {

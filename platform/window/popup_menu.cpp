@@ -127,7 +127,8 @@ class MenuLoop {
         if (flags & TPM_RIGHTALIGN) corner.x -= width;
         if (flags & TPM_CENTERALIGN) corner.x -= width / 2;
         if (flags & TPM_BOTTOMALIGN) corner.y -= height;
-        place = KeptInside(ScreenAt(corner), {corner.x, corner.y, corner.x + width, corner.y + height});
+        place =
+            KeptInside(ScreenAt(corner, owner_), {corner.x, corner.y, corner.x + width, corner.y + height});
         mouse_.reset();
         auto level = std::make_unique<Level>(menu);
         level->window = CreateWindowEx(WS_EX_TOPMOST | WS_EX_TOOLWINDOW | WS_EX_NOACTIVATE, menuClass, "",

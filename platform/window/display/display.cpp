@@ -208,6 +208,7 @@ class SdlDisplay final : public Display {
         return monitors_;
     }
     int pictureScale() const override { return static_cast<int>(std::ceil(scale_)); }
+    bool placesWindows() const override { return canPlace_; }
 
     // A display that is slower than the program leaves out what has changed again since.
     void show(const ShownWindow& look, cairo_surface_t* picture) override {
