@@ -328,7 +328,11 @@ class SdlDisplay final : public Display {
         SurviveDisplayErrors();  // SDL has put a handler of its own in front
         SDL_EventState(SDL_DROPFILE, SDL_DISABLE);  // no window takes any
         canPlace_ = opened && SDL_GetCurrentVideoDriver() != std::string_view("wayland") && FindX();
-        if (canPlace_) scale_ = DesktopScale();  // Wayland makes windows larger by itself
+        if (canPlace_) {
+            scale_ = DesktopScale();  // Wayland makes windows larger by itself
+        } else if (opened) {
+            keepWindow();
+        }
         if (opened) findMonitors();
         opened = !monitors_.empty();
         result.set_value(opened);
@@ -339,8 +343,16 @@ class SdlDisplay final : public Display {
         }
         runTasks();  // whoever asked just before the end hears an answer
         screens_.clear();
+        hidden_.reset();
         cursor_.reset();
         SDL_Quit();
+    }
+
+    // On Wayland SDL paints through the graphics driver, which comes with the first picture. What is loaded after OpenDisplay
+    // ends before it, while this thread still draws. And without any window SDL wouldn't sleep, but look each millisecond.
+    void keepWindow() {
+        hidden_.reset(SDL_CreateWindow("", 0, 0, 1, 1, SDL_WINDOW_HIDDEN));
+        if (SDL_GetWindowSurface(hidden_.get())) SDL_UpdateWindowSurface(hidden_.get());
     }
 
     // False when there is something else to do.
@@ -572,6 +584,9 @@ class SdlDisplay final : public Display {
             case SDL_TEXTINPUT: return handleText(event.text);
             case SDL_WINDOWEVENT: return handleWindow(event.window);
             case SDL_DISPLAYEVENT: return findMonitors();
+            case SDL_QUIT:
+                if (!canPlace_) EndWithDisplay();  // Wayland has gone
+                return;
         }
     }
 
@@ -579,6 +594,7 @@ class SdlDisplay final : public Display {
     std::deque<std::function<void()>> tasks_;
     std::map<HWND, std::shared_ptr<Frame>> waiting_;
     std::map<HWND, Screen> screens_;
+    std::unique_ptr<SDL_Window, decltype(SDL_DestroyWindow)> hidden_{nullptr, SDL_DestroyWindow};
     std::unique_ptr<SDL_Cursor, decltype(SDL_FreeCursor)> cursor_{nullptr, SDL_FreeCursor};
     std::vector<Monitor> monitors_;
     double scale_ = 1;  // dots for each unit

@@ -60,13 +60,9 @@ int NoteError(Display* display, XErrorEvent* error) {
 
 std::atomic<bool> isLost = false;
 
-int EndWithDisplay(Display* display) {
-    constexpr int timeToEnd = 60;  // seconds
+int HearOfLoss(Display* display) {
     if (!isOurs && lossOfOthers) return lossOfOthers(display);
-    isLost = true;
-    if (!othersHearOfLoss) kill(getpid(), SIGTERM);
-    for (unsigned left = timeToEnd; left > 0;) left = sleep(left);
-    _exit(EXIT_FAILURE);
+    EndWithDisplay();
 }
 
 // The desktop's setting for letters goes first; a server that isn't told otherwise claims the usual density.
@@ -224,11 +220,19 @@ void SurviveDisplayErrors() {
     isOurs = true;
     const XErrorHandler errors = XSetErrorHandler(NoteError);
     // Who hasn't set one gets X's own, which only ends the program.
-    const XIOErrorHandler loss = XSetIOErrorHandler(nullptr), usual = XSetIOErrorHandler(EndWithDisplay);
+    const XIOErrorHandler loss = XSetIOErrorHandler(nullptr), usual = XSetIOErrorHandler(HearOfLoss);
     if (std::exchange(isHeard, true)) return;
     errorsOfOthers = errors;
     lossOfOthers = loss;
     othersHearOfLoss = loss != usual;
+}
+
+void EndWithDisplay() {
+    constexpr int timeToEnd = 60;  // seconds
+    isLost = true;
+    if (!othersHearOfLoss) kill(getpid(), SIGTERM);
+    for (unsigned left = timeToEnd; left > 0;) left = sleep(left);
+    _exit(EXIT_FAILURE);
 }
 
 // A forked child has neither the display's thread nor a say in its parent's windows.

@@ -25,6 +25,7 @@ void SurviveDisplayErrors();
 // Whoever logs out takes the display away. The program is asked to end then, and ends a minute later in any case. The thread
 // that has noticed never comes back, and nothing may be asked of the display any more.
 bool IsDisplayLost();
+[[noreturn]] void EndWithDisplay();
 
 // Where no window manager says which window gets the keys, as on a computer that does nothing but scan, the last one
 // shown would have them, even a list, and nobody once it has gone.
