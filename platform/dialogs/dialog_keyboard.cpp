@@ -7,6 +7,7 @@
 #include "platform/system/sound.h"
 #include "platform/window/control_hooks.h"
 #include "platform/window/input.h"
+#include "platform/window/keyboard.h"
 
 namespace {
 
@@ -180,6 +181,11 @@ bool TurnPage(HWND dialog, bool back) {
     return true;
 }
 
+// One press is for one button, however long it takes: the next one may be another question's.
+bool IsHeld(const MSG& message) {
+    return message.lParam & keyRepeats;
+}
+
 bool HandleKeyDown(HWND dialog, const MSG& message) {
     const UINT code = CodeOf(message.hwnd, &message);
     if (code & DLGC_WANTMESSAGE) return false;
@@ -198,8 +204,12 @@ bool HandleKeyDown(HWND dialog, const MSG& message) {
             if (code & DLGC_WANTARROWS) return false;
             MoveInGroup(dialog, GetFocus(), message.wParam == VK_LEFT || message.wParam == VK_UP);
             return true;
-        case VK_RETURN: PressDefault(dialog); return true;
-        case VK_ESCAPE: Press(dialog, IDCANCEL); return true;
+        case VK_RETURN:
+            if (!IsHeld(message)) PressDefault(dialog);
+            return true;
+        case VK_ESCAPE:
+            if (!IsHeld(message)) Press(dialog, IDCANCEL);
+            return true;
     }
     return false;
 }
@@ -232,9 +242,9 @@ bool HandleDialogKey(HWND dialog, const MSG& message) {
         case WM_CHAR: {
             const UINT code = CodeOf(message.hwnd, &message);
             if (code & (DLGC_WANTCHARS | DLGC_WANTMESSAGE)) return false;
-            return message.wParam == VK_TAB || PressAccessKey(dialog, message.wParam);
+            return message.wParam == VK_TAB || (!IsHeld(message) && PressAccessKey(dialog, message.wParam));
         }
-        case WM_SYSCHAR: return PressAccessKey(dialog, message.wParam);
+        case WM_SYSCHAR: return !IsHeld(message) && PressAccessKey(dialog, message.wParam);
     }
     return false;
 }

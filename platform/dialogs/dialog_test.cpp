@@ -7,6 +7,7 @@
 #include "platform/controls/controls.h"
 #include "platform/dialogs/shown_dialogs.h"
 #include "platform/system/errors.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/testing.h"
 
 namespace {
@@ -112,6 +113,29 @@ TEST(Dialog, RunsByKeyboard) {
     });
     EXPECT_EQ(ShowSettings(), 1);
     EXPECT_THAT(commands, ElementsAre(Back, Duplex, More, More, IDOK));
+}
+
+// What a display reports, on the way to the buttons.
+TEST(Dialog, PressesOneButtonHoweverLongAKeyIsHeld) {
+    ModalScript script;
+    script.onDialog([](HWND dialog) {
+        SetFocus(GetDlgItem(dialog, More));
+        const auto press = [](InputEvent::Kind kind, WPARAM value) {
+            for (const bool repeats : {true, false}) {
+                MessageQueue::Current().postInput(
+                    {.kind = kind, .point = {}, .value = value, .repeats = repeats});
+                RunWaitingMessages();
+            }
+        };
+        press(InputEvent::KeyDown, VK_RETURN);
+        {
+            const HoldKey alt(VK_MENU);
+            press(InputEvent::KeyDown, 'M');
+        }
+        press(InputEvent::KeyDown, VK_ESCAPE);
+    });
+    EXPECT_EQ(ShowSettings(), -4526);
+    EXPECT_THAT(commands, ElementsAre(More, More, IDCANCEL));
 }
 
 TEST(Dialog, DisablesItsOwnerAndComesBackCancelled) {

@@ -131,15 +131,25 @@ HWND KeyTarget(const MessageQueue& queue) {
     return target;
 }
 
+LPARAM KeyData(const InputEvent& event) {
+    const bool alt = GetKeyState(VK_MENU) < 0 && GetKeyState(VK_CONTROL) >= 0;
+    return 1 | (alt ? altHeld : 0) | (event.repeats ? keyRepeats : 0);
+}
+
 void TranslateKey(const MessageQueue& queue, const InputEvent& event) {
     const HWND target = KeyTarget(queue);
     if (!target) return;
     const bool up = event.kind == InputEvent::KeyUp;
-    const bool alt = GetKeyState(VK_MENU) < 0 && GetKeyState(VK_CONTROL) >= 0;
-    const bool system = alt || event.value == VK_MENU || event.value == VK_F10;
-    const LPARAM keyData = 1 | (alt ? altHeld : 0) | (up ? LPARAM{3} << 30 : textFollows);
+    const LPARAM keyData = KeyData(event);
+    const bool system = keyData & altHeld || event.value == VK_MENU || event.value == VK_F10;
     const UINT message = up ? (system ? WM_SYSKEYUP : WM_KEYUP) : (system ? WM_SYSKEYDOWN : WM_KEYDOWN);
-    PostMessage(target, message, event.value, keyData);
+    PostMessage(target, message, event.value, keyData | (up ? LPARAM{3} << 30 : textFollows));
+}
+
+void TranslateText(const MessageQueue& queue, const InputEvent& event) {
+    const LPARAM keyData = KeyData(event);
+    if (queue.focus)
+        PostMessage(KeyTarget(queue), WM_CHAR, event.value, keyData);
 }
 
 }  // namespace
@@ -149,9 +159,7 @@ void TranslateInput(MessageQueue& queue, const InputEvent& event) {
         case InputEvent::Mouse: return TranslateMouse(queue, event);
         case InputEvent::KeyDown:
         case InputEvent::KeyUp: return TranslateKey(queue, event);
-        case InputEvent::Text:
-            if (queue.focus) PostMessage(KeyTarget(queue), WM_CHAR, event.value, 1);
-            return;
+        case InputEvent::Text: return TranslateText(queue, event);
         case InputEvent::Close:
             if (IsWindowEnabled(event.window)) PostMessage(event.window, WM_SYSCOMMAND, SC_CLOSE, 0);
             return;

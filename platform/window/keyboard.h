@@ -22,3 +22,5 @@ std::u32string Characters(std::string_view text);  // as WM_CHAR brings them
 // TranslateMessage makes none.
 inline constexpr LPARAM textFollows = 1 << 25;
 inline constexpr LPARAM altHeld = 1 << 29;
+// In WM_KEYDOWN and the letters that come of it: it was down before, the user holds it.
+inline constexpr LPARAM keyRepeats = 1 << 30;

@@ -32,6 +32,7 @@ struct InputEvent {
     POINT point;       // Mouse and Moved: on the screen; Resized: width and height
     WPARAM value = 0;  // Mouse: wheel movement; keys: VK_...; Text: a character
     HeldKeys held{};   // when it was posted
+    bool repeats = false;  // KeyDown and Text: the key is held
 };
 
 struct MessageFilter {

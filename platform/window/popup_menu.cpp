@@ -7,6 +7,7 @@
 #include "platform/drawing/rectangles.h"
 #include "platform/window/control_hooks.h"
 #include "platform/window/input.h"
+#include "platform/window/keyboard.h"
 #include "platform/window/menu_object.h"
 #include "platform/window/message.h"
 
@@ -148,7 +149,7 @@ class MenuLoop {
             else if (message.message == WM_KEYDOWN || message.message == WM_SYSKEYDOWN)
                 handleKey(message) || TranslateMessage(&message);
             else if (message.message == WM_CHAR || message.message == WM_SYSCHAR)
-                handleLetter(message.wParam);
+                handleLetter(message);
             else
                 DispatchMessage(&message);
         }
@@ -211,11 +212,12 @@ class MenuLoop {
         if (message.message == WM_LBUTTONDOWN || message.message == WM_RBUTTONDOWN) done_ = true;
     }
 
-    void handleLetter(WPARAM character) {
+    void handleLetter(const MSG& message) {
+        if (message.lParam & keyRepeats) return;  // it has opened the menu
         const std::size_t last = levels_.size() - 1;
         const auto& entries = levels_[last]->menu->entries;
         const auto reached = std::ranges::find_if(
-            entries, [=](const MenuEntry& entry) { return HasAccessKey(entry.text, character); });
+            entries, [=](const MenuEntry& entry) { return HasAccessKey(entry.text, message.wParam); });
         if (reached == entries.end()) return;
         heat(last, static_cast<int>(reached - entries.begin()));
         choose(last);

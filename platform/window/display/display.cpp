@@ -330,6 +330,7 @@ class SdlDisplay final : public Display {
         canPlace_ = opened && SDL_GetCurrentVideoDriver() != std::string_view("wayland") && FindX();
         if (canPlace_) {
             scale_ = DesktopScale();  // Wayland makes windows larger by itself
+            SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
         } else if (opened) {
             keepWindow();
         }
@@ -518,21 +519,24 @@ class SdlDisplay final : public Display {
         sendMouse(button.windowID, message, button.x, button.y);
     }
 
-    void handleKey(const SDL_KeyboardEvent& key) const {
+    void handleKey(const SDL_KeyboardEvent& key) {
+        keyRepeats_ = key.repeat || isHeldOnX_;
         const int number = KeyOf(key.keysym);
         if (!number) return;
         const bool down = key.type == SDL_KEYDOWN;
         SetKeyDown(number, down);
         send(key.windowID, {.kind = down ? InputEvent::KeyDown : InputEvent::KeyUp,
                             .point = {},
-                            .value = static_cast<WPARAM>(number)});
+                            .value = static_cast<WPARAM>(number),
+                            .repeats = keyRepeats_});
     }
 
     void handleText(const SDL_TextInputEvent& text) const {
         // An access key, or a command that is typed as a key.
         if (GetKeyState(VK_MENU) < 0 || GetKeyState(VK_CONTROL) < 0) return;
         for (const char32_t character : Characters(text.text))
-            send(text.windowID, {.kind = InputEvent::Text, .point = {}, .value = character});
+            send(text.windowID,
+                 {.kind = InputEvent::Text, .point = {}, .value = character, .repeats = keyRepeats_});
     }
 
     void handleWindow(const SDL_WindowEvent& change) const {
@@ -584,6 +588,7 @@ class SdlDisplay final : public Display {
             case SDL_TEXTINPUT: return handleText(event.text);
             case SDL_WINDOWEVENT: return handleWindow(event.window);
             case SDL_DISPLAYEVENT: return findMonitors();
+            case SDL_SYSWMEVENT: isHeldOnX_ = IsKeyHeld(event.syswm); return;
             case SDL_QUIT:
                 if (!canPlace_) EndWithDisplay();  // Wayland has gone
                 return;
@@ -602,6 +607,8 @@ class SdlDisplay final : public Display {
     bool canPlace_ = true;
     SDL_HitTestResult framePart_ = SDL_HITTEST_NORMAL;  // that the mouse holds
     POINT pressedAt_;
+    bool isHeldOnX_ = false;   // the key whose event comes next
+    bool keyRepeats_ = false;  // the last one
     const Descriptor woken_{eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)};
     std::atomic<bool> ended_ = false;
     std::thread thread_;

@@ -81,6 +81,18 @@ bool FindX() {
     return WindowOnX(window.get()) != None;
 }
 
+bool IsKeyHeld(const SDL_SysWMEvent& event) {
+    static char held[sizeof(XKeymapEvent::key_vector)];  // a bit for each key
+    const XEvent& happened = event.msg->msg.x11.event;
+    if (happened.type == KeymapNotify) std::ranges::copy(happened.xkeymap.key_vector, held);
+    if (happened.type != KeyPress && happened.type != KeyRelease) return false;
+    char& keys = held[happened.xkey.keycode / 8];
+    const int key = 1 << happened.xkey.keycode % 8;
+    const bool before = keys & key;
+    keys = static_cast<char>(happened.type == KeyPress ? keys | key : keys & ~key);
+    return before && happened.type == KeyPress;
+}
+
 void WaitForX(int woken) {
     if (XPending(connection)) return;  // read already, while X was asked for something else
     pollfd sources[] = {{ConnectionNumber(connection), POLLIN, 0}, {woken, POLLIN, 0}};

@@ -1,6 +1,7 @@
 // What X offers beyond SDL. For the display alone.
 #pragma once
 
+#include <SDL2/SDL_events.h>
 #include <SDL2/SDL_video.h>
 #include <cairo.h>
 
@@ -13,6 +14,9 @@ namespace desktop {
 bool FindX();
 // Sleeps until X has something to tell or `woken`, an eventfd, is written to.
 void WaitForX(int woken);
+
+// Whether a key goes down with this event that was down before, be it in another window: SDL takes it for a new one there.
+bool IsKeyHeld(const SDL_SysWMEvent& event);
 
 // SDL would keep the picture in memory that every user of this computer may read.
 void ShowOnX(SDL_Window* window, cairo_surface_t* picture);
