@@ -119,6 +119,7 @@ TEST(Dialog, RunsByKeyboard) {
 TEST(Dialog, PressesOneButtonHoweverLongAKeyIsHeld) {
     ModalScript script;
     script.onDialog([](HWND dialog) {
+        SetDlgItemText(dialog, More, "&Ändern...");
         SetFocus(GetDlgItem(dialog, More));
         const auto press = [](InputEvent::Kind kind, WPARAM value) {
             for (const bool repeats : {true, false}) {
@@ -130,7 +131,7 @@ TEST(Dialog, PressesOneButtonHoweverLongAKeyIsHeld) {
         press(InputEvent::KeyDown, VK_RETURN);
         {
             const HoldKey alt(VK_MENU);
-            press(InputEvent::KeyDown, 'M');
+            press(InputEvent::Text, U'ä');
         }
         press(InputEvent::KeyDown, VK_ESCAPE);
     });

@@ -149,7 +149,7 @@ void TranslateKey(const MessageQueue& queue, const InputEvent& event) {
 void TranslateText(const MessageQueue& queue, const InputEvent& event) {
     const LPARAM keyData = KeyData(event);
     if (queue.focus)
-        PostMessage(KeyTarget(queue), WM_CHAR, event.value, keyData);
+        PostMessage(KeyTarget(queue), keyData & altHeld ? WM_SYSCHAR : WM_CHAR, event.value, keyData);
 }
 
 }  // namespace

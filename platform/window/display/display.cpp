@@ -88,8 +88,9 @@ int KeyOf(const SDL_Keysym& pressed) {
     if (found != std::end(keyTable))
         return found->withoutNumLock && !(pressed.mod & KMOD_NUM) ? found->withoutNumLock : found->key;
     // Where other letters than Latin ones are typed, Control and C still copy.
+    constexpr int lastLatin = 0x24F;
     const bool isLetter = pressed.scancode >= SDL_SCANCODE_A && pressed.scancode <= SDL_SCANCODE_Z;
-    return isLetter && code > 0x7F ? pressed.scancode - SDL_SCANCODE_A + 'A' : 0;
+    return isLetter && code > lastLatin ? pressed.scancode - SDL_SCANCODE_A + 'A' : 0;
 }
 
 struct CursorPair {
@@ -532,11 +533,13 @@ class SdlDisplay final : public Display {
     }
 
     void handleText(const SDL_TextInputEvent& text) const {
-        // An access key, or a command that is typed as a key.
-        if (GetKeyState(VK_MENU) < 0 || GetKeyState(VK_CONTROL) < 0) return;
+        // An access key, or a command that is typed as a key. What KeyOf doesn't know, such as an umlaut, comes here alone.
+        const bool alt = GetKeyState(VK_MENU) < 0;
+        if (GetKeyState(VK_CONTROL) < 0) return;
         for (const char32_t character : Characters(text.text))
-            send(text.windowID,
-                 {.kind = InputEvent::Text, .point = {}, .value = character, .repeats = keyRepeats_});
+            if (!alt || character > 0x7F)
+                send(text.windowID,
+                     {.kind = InputEvent::Text, .point = {}, .value = character, .repeats = keyRepeats_});
     }
 
     void handleWindow(const SDL_WindowEvent& change) const {
