@@ -94,10 +94,9 @@ class DarkSheet {
         return isChosen && CanBe(chosen) ? std::optional(chosen) : std::nullopt;
     }
 
-    Box Complete(const std::optional<PaperSize>& size, std::array<Known, 4>& edges) const {
+    // Without a size it goes on to the image's border.
+    Box Complete(const std::optional<PaperSize>& size) const {
         Box all = seen_;
-        for (const PageSide side : pageSides)
-            if (isHidden_[side]) edges[side] = size ? Known::BySize : Known::No;
         if (size) {
             Complete(across, size->width, all);
             Complete(down, size->lines, all);
@@ -135,9 +134,11 @@ class DarkSheet {
     void Complete(Direction direction, double length, Box& all) const {
         const auto [low, high] = direction;
         if (isHidden_[low] && isHidden_[high]) {
-            const double middle = (image_.at[low] + image_.at[high] - length) / 2;
+            // Paper goes through the scanner's middle, and the image begins with it.
+            const double middle = (image_.at[low] + image_.at[high] - length) / 2,
+                         usual = low == PageLeft ? middle : image_.at[low];
             all.at[low] =
-                std::clamp(middle, std::min(written_.at[high] - length, written_.at[low]), written_.at[low]);
+                std::clamp(usual, std::min(written_.at[high] - length, written_.at[low]), written_.at[low]);
         } else if (isHidden_[low]) {
             all.at[low] = all.at[high] - length;
         }
@@ -165,6 +166,6 @@ std::optional<PaperPlace> WithDarkParts(const std::optional<PaperPlace>& seen, d
     if (!sheet.HasHiddenEdges()) return seen;
     const auto size = sheet.GuessSize(chosen);
     if (!seen && !size) return std::nullopt;
-    static_cast<TurnedArea&>(place) = grid.AreaOf(sheet.Complete(size, place.edges));
+    static_cast<TurnedArea&>(place) = grid.AreaOf(sheet.Complete(size));
     return place;
 }

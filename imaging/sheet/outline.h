@@ -9,6 +9,7 @@
 #include "imaging/line_angle.h"
 #include "imaging/sheet/sheet.h"
 
+enum PageSide : std::size_t { PageTop, PageBottom, PageLeft, PageRight };
 inline constexpr std::array pageSides{PageTop, PageBottom, PageLeft, PageRight};
 constexpr bool IsLevel(PageSide side) {
     return side == PageTop || side == PageBottom;

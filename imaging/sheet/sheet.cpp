@@ -93,10 +93,7 @@ std::optional<SeenPaper> FindSeen(const PageOutline& outline, const BackingContr
     SeenPaper paper{{WithoutHalfDots(area, image)}};
     for (std::size_t i = 0; i < paper.place.corners.size(); ++i)
         paper.place.corners[i] = FindTornCorner(paper.place, outline, i % 2 != 0, i / 2 != 0);
-    for (const PageSide side : pageSides) {
-        paper.place.edges[side] = (*edges)[side].isSeen ? Known::Seen : Known::No;
-        paper.isPlain &= (*edges)[side].share > most;
-    }
+    paper.isPlain = std::ranges::all_of(*edges, [](const Edge& edge) { return edge.share > most; });
     return paper;
 }
 
@@ -158,8 +155,10 @@ std::optional<PaperPlace> FindPaper(const PixelRows& image, int dotsPerInch, con
     for (const RECT& line : writing) search->LeaveOut(line);  // it may have been taken for the paper's edge
     auto rest = look();
     if (!rest && isPlain) rest = paper;
-    return WithDarkParts(placeOf(rest), rest ? 0 : FindPrintAngle(image, dotsPerInch, view.countsInk),
-                         writing, image, dotsPerInch, view.chosen);
+    if (rest) return WithDarkParts(rest->place, 0, writing, image, dotsPerInch, view.chosen);
+    const double angle = FindPrintAngle(image, dotsPerInch, view.countsInk);
+    const auto sheet = WithDarkParts({}, angle, writing, image, dotsPerInch, view.chosen);
+    return sheet && IsEmptyBeside(*search, *sheet, dotsPerInch) ? sheet : std::nullopt;
 }
 
 }  // namespace

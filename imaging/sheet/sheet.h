@@ -15,11 +15,6 @@
 #include "imaging/turn_upright.h"
 #include "platform/types.h"
 
-enum PageSide : std::size_t { PageTop, PageBottom, PageLeft, PageRight };
-
-// How the place of an edge is known. No: the paper goes on beyond the image, or nobody can tell.
-enum class Known : std::uint8_t { Seen, BySize, No };
-
 // How much is torn off or folded, in dots along both edges.
 struct TornCorner {
     int across = 0, down = 0;
@@ -27,7 +22,6 @@ struct TornCorner {
 
 struct PaperPlace : TurnedArea {
     std::array<TornCorner, 4> corners{};  // upper left, upper right, lower left, lower right
-    std::array<Known, 4> edges{};         // by PageSide
 
     // The same paper on a piece of the image that was cut out and made upright, and then smaller or larger.
     PaperPlace On(const TurnedArea& piece, double scale = 1) const;

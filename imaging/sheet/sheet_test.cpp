@@ -1,6 +1,9 @@
 #include "imaging/sheet/sheet.h"
 
+#include <cairo.h>
 #include <gtest/gtest.h>
+
+#include <memory>
 
 #include "imaging/testing/random_sheet.h"
 
@@ -270,6 +273,100 @@ TEST(Sheets, KeepsTheDarkEndOfPagesThatLeaveTheImage) {
     ASSERT_TRUE(found);
     EXPECT_NEAR(found->width, 739, 2);
     EXPECT_NEAR(found->lines, 509, 2);
+}
+
+// ---- Sheets with dark parts that can't be told from what lies behind them. In millimetres
+
+struct Letterhead {
+    const char* what;
+    PaperSize paper;
+    double degrees;
+    double top = 0, bottom = 0, left = 0;  // how much is black along an edge, with white writing
+    PaperSize chosen{};
+    double points = 16;
+    bool hasEdges = true;  // that can be told
+};
+
+// In the middle of a scan as wide as the widest paper, which ends behind the sheet.
+struct ScannedLetterhead {
+    static constexpr int dotsPerInch = 100;
+    static constexpr double dots = dotsPerInch / 25.4, wide = 302, around = 3;
+    TurnedArea place;
+    std::unique_ptr<cairo_surface_t, void (*)(cairo_surface_t*)> picture;
+
+    explicit ScannedLetterhead(const Letterhead& sheet) : picture(nullptr, cairo_surface_destroy) {
+        const auto [width, lines] = sheet.paper;
+        const double turn = sheet.degrees * std::numbers::pi / 180, sine = std::abs(std::sin(turn)),
+                     cosine = std::cos(turn), high = lines * cosine + width * sine + 2 * around;
+        place = {wide / 2 * dots - 0.5, high / 2 * dots - 0.5, static_cast<int>(width * dots),
+                 static_cast<int>(lines * dots), sheet.degrees};
+        picture.reset(cairo_image_surface_create(CAIRO_FORMAT_A8, static_cast<int>(wide * dots),
+                                                 static_cast<int>(high * dots)));
+        const std::unique_ptr<cairo_t, void (*)(cairo_t*)> page(cairo_create(picture.get()), cairo_destroy);
+        cairo_scale(page.get(), dots, dots);
+        cairo_translate(page.get(), wide / 2, high / 2);
+        cairo_rotate(page.get(), turn);
+        cairo_translate(page.get(), -width / 2, -lines / 2);
+        const auto set = [&](double light) { cairo_set_source_rgba(page.get(), 0, 0, 0, light); };
+        const auto write = [&](double x, double y) {
+            cairo_move_to(page.get(), x, y);
+            cairo_show_text(page.get(), "Harbour Bank, 14 Quay Street");
+        };
+        set(0.95);
+        cairo_rectangle(page.get(), sheet.left, sheet.top, width - sheet.left,
+                        lines - sheet.top - sheet.bottom);
+        cairo_fill(page.get());
+        cairo_select_font_face(page.get(), "DejaVu Sans", CAIRO_FONT_SLANT_NORMAL, CAIRO_FONT_WEIGHT_BOLD);
+        cairo_set_font_size(page.get(), sheet.points * 25.4 / 72);
+        if (sheet.top > 0) write(15, sheet.points / 2 + 4);
+        if (sheet.bottom > 0) write(15, lines - 5);
+        if (sheet.left > 0)
+            cairo_move_to(page.get(), 8, lines / 2), cairo_rotate(page.get(), -std::numbers::pi / 2),
+                cairo_show_text(page.get(), "Harbour Bank");
+        cairo_surface_flush(picture.get());
+    }
+    PixelRows Rows() const {
+        return {cairo_image_surface_get_data(picture.get()),
+                static_cast<std::size_t>(cairo_image_surface_get_stride(picture.get())),
+                cairo_image_surface_get_width(picture.get()), cairo_image_surface_get_height(picture.get()),
+                8};
+    }
+};
+
+TEST(Sheets, KeepDarkPartsThatAreWrittenOn) {
+    constexpr PaperSize a3{297, 420}, a4{210, 297}, a5{148, 210}, letter{215.9, 279.4}, legal{215.9, 355.6};
+    const Letterhead cases[] = {
+        {.what = "letter", .paper = a4, .degrees = 0.7},
+        {.what = "heading", .paper = a4, .degrees = 0, .top = 40},
+        {.what = "heading, askew", .paper = a4, .degrees = -5, .top = 40},
+        {.what = "large letters are no edge", .paper = a4, .degrees = 1, .top = 40, .points = 30},
+        {.what = "a larger sheet than was chosen", .paper = a3, .degrees = 0.7, .top = 50, .chosen = a4},
+        {.what = "a smaller one", .paper = a5, .degrees = 2, .top = 30, .chosen = letter},
+        {.what = "footer", .paper = a4, .degrees = 1.5, .bottom = 30},
+        {.what = "a longer one with a footer", .paper = legal, .degrees = 0, .bottom = 90, .chosen = letter},
+        {.what = "side bar", .paper = a4, .degrees = 0, .left = 30},
+        {.what = "heading and footer", .paper = a4, .degrees = 0, .top = 30, .bottom = 30},
+        {.what = "brochure", .paper = a4, .degrees = 0, .top = 297, .chosen = a4},
+        {.what = "brochure of a size that nobody knows",
+         .paper = a4,
+         .degrees = 0,
+         .top = 297,
+         .hasEdges = false},
+    };
+    for (const Letterhead& sheet : cases) {
+        SCOPED_TRACE(sheet.what);
+        const ScannedLetterhead scan(sheet);
+        const auto found =
+            ScannedSheet(scan.Rows(), ScannedLetterhead::dotsPerInch, {.chosen = sheet.chosen}).Paper();
+        ASSERT_EQ(found.has_value(), sheet.hasEdges);
+        if (!found) continue;
+        constexpr double near = 3.2 * ScannedLetterhead::dots;
+        EXPECT_NEAR(found->middleX, scan.place.middleX, near);
+        EXPECT_NEAR(found->middleY, scan.place.middleY, near);
+        EXPECT_NEAR(found->width, scan.place.width, near);
+        EXPECT_NEAR(found->lines, scan.place.lines, near);
+        EXPECT_NEAR(found->angle, scan.place.angle, 0.2);
+    }
 }
 
 }  // namespace
