@@ -102,6 +102,29 @@ TEST(Mink, RemovesTheBorder) {
     EXPECT_EQ(dark.Picture(), brochure);
 }
 
+// The heading is as dark as what lies beside the sheet, whose noise reaches above the level.
+TEST(Mink, RemovesTheBorderBesideADarkHeading) {
+    Bitmap page(800, 1000, 8);
+    unsigned random = 1;
+    for (int y = 0; y < 1000; y++)
+        for (int x = 0; x < 800; x++)
+            page.Set(x, y, 36 + static_cast<int>((random = random * 1664525 + 1013904223) >> 16) % 8);
+    for (int y = 250; y < 900; y++) std::memset(page.Row(y) + 100, 250, 600);
+    for (int x = 200; x < 500; x++)
+        for (int y = 100; y < 109 && x % 12 < 4; y++) page.Set(x, y, 250);
+    ZELK_IMG_PRM parameters =
+        With([](ZELK_IMG_PRM& p) { p.autoBdrRmvl = 1, p.blackLevel = 41, p.lmtABR = 59; });
+    EXPECT_EQ(execute(&page.record, &parameters), 0);
+    const auto countDark = [&](int left, int top, int right, int bottom) {
+        int count = 0;
+        for (int y = top; y < bottom; y++)
+            for (int x = left; x < right; x++) count += page.At(x, y) < 128;
+        return count;
+    };
+    EXPECT_EQ(countDark(0, 0, 90, 1000) + countDark(710, 0, 800, 1000) + countDark(0, 910, 800, 1000), 0);
+    EXPECT_EQ(countDark(100, 110, 700, 250), 600 * 140);
+}
+
 TEST(Mink, PutsBothSidesInOnePicture) {
     const auto compose = FindExport<decltype(ImgFlt_ComposeImg)>(mink, "ImgFlt_ComposeImg");
     Bitmap front = Bitmap::Draw({"##", "##"}), back(1, 3, 8);

@@ -9,6 +9,7 @@
 #include "imaging/mink/filters.h"
 #include "imaging/row_bands.h"
 #include "imaging/sheet/light_writing.h"
+#include "imaging/specks.h"
 
 namespace {
 
@@ -52,6 +53,10 @@ Protected Protect(const EdgeProfiles& edges, int depth) {
         rows.Shrink(depth, tooSmall);
     }
     return {columns, rows};
+}
+
+void Fill(const Page& dark, const RECT& part, bool isDark) {
+    for (LONG y = part.top; y < part.bottom; y++) FillPixels(dark.Row(y), part.left, part.right, isDark);
 }
 
 class BorderPainter {
@@ -181,17 +186,44 @@ class BorderPainter {
     std::vector<POINT> seeds_;
 };
 
+RECT BoundsOfLight(const Page& dark) {
+    const auto [columns, rows] = Protect(FindEdges(dark), 0);
+    return columns.IsEmpty() ? RECT{} : RECT{columns.first, rows.first, columns.last + 1, rows.last + 1};
+}
+
+// Dark grounds with light writing, as far as the sheet goes: what lies beside it is as dark, but a heading is no wider than the
+// rest of the sheet, and a bar along its side no higher.
+std::vector<RECT> FindGroundsOfSheet(const Page& page, BYTE blackLevel) {
+    constexpr int noise = 8;  // of what lies beside the sheet
+    Page dark = FindDark(page, static_cast<BYTE>(std::min(blackLevel + noise, 255)));
+    std::vector<RECT> grounds = FindWrittenGrounds(dark.AsRows(), page.dpiX);
+    if (grounds.empty()) return grounds;
+    RemoveSpecks(dark.AsWritable(), std::max(page.dpiX / 50, 1), false);
+    const RECT sheet = BoundsOfLight(dark);
+    for (const RECT& ground : grounds) Fill(dark, ground, true);
+    const RECT rest = BoundsOfLight(dark);
+    const bool isAsWide = rest.left == sheet.left && rest.right == sheet.right,
+               isAsHigh = rest.top == sheet.top && rest.bottom == sheet.bottom;
+    const int gap = page.dpiX / 12;                     // there may be one between two lines of a ground
+    for (auto& [left, top, right, bottom] : grounds) {  // of a dark sheet nobody knows where it ends
+        top = std::max(top - gap, 0), bottom = std::min(bottom + gap, page.height);
+        if (isAsWide) left = std::max(left, sheet.left), right = std::min(right, sheet.right);
+        if (isAsHigh) top = std::max(top, sheet.top), bottom = std::min(bottom, sheet.bottom);
+    }
+    return grounds;
+}
+
 }  // namespace
 
 void RemoveBorder(Page& page, const ZELK_IMG_PRM& parameters) {
     Page dark = FindDark(page, parameters.blackLevel);
-    const std::vector<RECT> grounds = FindWrittenGrounds(dark.AsRows(), page.dpiX);
     BlackenShortRuns(dark);
-    for (const RECT& ground : grounds)  // they are as good as paper
-        for (LONG y = ground.top; y < ground.bottom; y++)
-            FillPixels(dark.Row(y), ground.left, ground.right, false);
-    const EdgeProfiles edges = FindEdges(dark);
+    EdgeProfiles edges = FindEdges(dark);
     if (std::ranges::max(edges.right) < 0) return;  // a page as dark as what lies beside it
+    if (const auto grounds = FindGroundsOfSheet(page, parameters.blackLevel); !grounds.empty()) {
+        for (const RECT& ground : grounds) Fill(dark, ground, false);
+        edges = FindEdges(dark);
+    }
     const Protected safe = Protect(edges, parameters.lmtABR);
     BorderPainter painter(page, dark, edges, safe);
     painter.PaintOutside();
