@@ -7,6 +7,7 @@
 
 #include "imaging/bits.h"
 #include "imaging/quarter_turns.h"
+#include "makers/brisca/ocr_module.h"
 #include "makers/brisca/quorlip.h"
 #include "makers/brisca/rdd20.h"
 #include "makers/brisca/rmslant.h"
@@ -323,6 +324,19 @@ TEST(TextDirection, IsSeenForEachQuarterTurn) {
             Find<decltype(OcrRecognizeDirection)>("rdd20.dll", "OcrRecognizeDirection")(&empty.described),
             UnknownDirection);
     }
+}
+
+TEST(PrintedText, IsReadInAllCellsOfATable) {
+    constexpr int columns = 9, rows = 14, width = 240, height = 44, left = 1110, top = 580;
+    Image letter(Draw("letter", sim::ImageKind::Grey)), table(columns * width, rows * height, 8);
+    for (int y = 0; y < rows * height; ++y)
+        for (int column = 0; column < columns; ++column)  // the letter's date
+            std::copy_n(letter.Row(top + y % height) + left, 180, table.Row(y) + column * width);
+    const OcrPlace place{.width = columns * width, .lines = rows * height};
+    EXPECT_TRUE(Find<decltype(SetOcrFunc)>("OCRmodule.dll", "SetOcrFunc")(&table.described, &place));
+    std::string text(Find<decltype(GetOcrInfo)>("OCRmodule.dll", "GetOcrInfo")(), '\0');
+    Find<decltype(GetOcrResult)>("OCRmodule.dll", "GetOcrResult")(text.data());
+    EXPECT_NEAR(std::ranges::count(text, 'M'), columns * rows, 5) << text;
 }
 
 TEST(Libraries, RefuseWhatIsNoPicture) {

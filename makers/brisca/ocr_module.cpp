@@ -3,6 +3,8 @@
 #include <tesseract/baseapi.h>
 #include <tesseract/ocrclass.h>
 
+#include <algorithm>
+#include <ctime>
 #include <memory>
 #include <string>
 
@@ -25,14 +27,20 @@ const char* LettersOf(int font) {
     }
 }
 
-// False for a raster of dots: it seems to have more lines than there is room for, and to read them would take seconds.
-bool ReadLines(tesseract::TessBaseAPI& reader, int height) {
-    constexpr int lowestLine = 6, usual = 100;
-    int most = std::max(height / lowestLine, usual);
+double OwnSeconds() {  // others may keep the machine busy
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
+}
+
+// A raster of dots looks like more words than anybody writes. What is read until the end stays.
+void ReadWords(tesseract::TessBaseAPI& reader, double squareInches) {
+    constexpr double least = 1, perSquareInch = 0.06;  // twice what a page of figures takes
+    double end = OwnSeconds() + std::max(least, squareInches * perSquareInch);
     tesseract::ETEXT_DESC watch;
-    watch.cancel_this = &most;
-    watch.cancel = [](void* limit, int lines) { return lines > *static_cast<int*>(limit); };
-    return reader.Recognize(&watch) == 0;
+    watch.cancel_this = &end;
+    watch.cancel = [](void* end, int) { return OwnSeconds() > *static_cast<double*>(end); };
+    reader.Recognize(&watch);
 }
 
 bool Read(const BriscaImage& image, const OcrPlace& place, std::string& text) {
@@ -45,8 +53,8 @@ bool Read(const BriscaImage& image, const OcrPlace& place, std::string& text) {
                      [&](tesseract::TessBaseAPI& reader) {
                          reader.SetVariable("tessedit_char_whitelist", LettersOf(place.font));
                          reader.SetPageSegMode(tesseract::PSM_SINGLE_BLOCK);
-                         text.clear();
-                         if (!ReadLines(reader, picture.lines)) return;
+                         const double dots = std::max<double>(image.xResolution, 1);
+                         ReadWords(reader, picture.width / dots * picture.lines / dots);
                          const std::unique_ptr<char[]> found(reader.GetUTF8Text());
                          text = found ? found.get() : "";
                          while (!text.empty() && (text.back() == '\n' || text.back() == ' ')) text.pop_back();
