@@ -188,6 +188,29 @@ class BitonalEngine final : public Engine<BitonalEngine<row>> {
     }
 };
 
+// What lies beside the paper, and a narrow rim that may be a shadow.
+Picture Outside(const PaperPlace& paper, PIX* page) {
+    const int rim = pixGetXRes(page) / 50;
+    Picture outside(pixCreateTemplate(page));
+    pixSetAll(outside.get());
+    for (int y = 0; y < pixGetHeight(page); ++y) {
+        const auto [from, end] = PartOfRow(paper, pixGetWidth(page), y);
+        if (end - from > 2 * rim)
+            pixRasterop(outside.get(), from + rim, y, end - from - 2 * rim, 1, PIX_CLR, nullptr, 0, 0);
+    }
+    return outside;
+}
+
+// Black that goes on from the border into the paper: a photograph or a band, rather than torn corners and holes.
+bool IsDarkPrint(PIX* border, PIX* outside, const PaperPlace& paper) {
+    const Picture inside(pixSubtract(nullptr, border, outside));
+    const Picture large(pixSelectBySize(inside.get(), paper.width / 4, paper.lines / 4, diagonalsToo,
+                                        L_SELECT_IF_EITHER, L_SELECT_IF_GTE, nullptr));
+    l_int32 isEmpty = 0;
+    pixZero(large.get(), &isEmpty);
+    return !isEmpty;
+}
+
 // The only one that has to know where the paper lies: a photograph is as black as the backing around it.
 class BorderRemoval final : public Engine<BorderRemoval> {
   public:
@@ -200,12 +223,9 @@ class BorderRemoval final : public Engine<BorderRemoval> {
                       grounds = WrittenGrounds(picture.get());
         pixSubtract(border.get(), border.get(), grounds.get());
         if (const auto& paper = FindPaper(page)) {
-            const int rim = page.pixels.DotsPerInch() / 50;  // may be a shadow
-            for (int y = 0; y < page.pixels.Rows(); ++y) {
-                const auto [from, end] = PartOfRow(*paper, page.pixels.Width(), y);
-                if (end - from > 2 * rim)
-                    pixRasterop(border.get(), from + rim, y, end - from - 2 * rim, 1, PIX_CLR, nullptr, 0, 0);
-            }
+            const Picture outside = Outside(*paper, picture.get());
+            if (IsDarkPrint(border.get(), outside.get(), *paper))
+                pixAnd(border.get(), border.get(), outside.get());
         }
         pixSubtract(picture.get(), picture.get(), border.get());
         TakePicture(picture, page.pixels);

@@ -180,6 +180,23 @@ TEST_F(Filters, LeaveALetterheadWithLightWritingAsItIs) {
     EXPECT_EQ(withoutLines.CountBlack({0, 190, 800, 210}), 0);
 }
 
+TEST_F(Filters, TellTornPaperFromDarkPrint) {
+    const struct {
+        RECT dark;
+        bool isPrint;
+    } cases[] = {{{660, 60, 740, 130}, false}, {{60, 500, 90, 530}, false}, {{60, 60, 400, 300}, true}};
+    for (const auto& [dark, isPrint] : cases) {
+        Picture page{800, 1000};
+        page.data.resize(page.RowBytes() * 1000);
+        page.Fill({0, 0, 800, 1000});
+        for (LONG y = 60; y < 940; ++y) FillPixels(page.Row(y), 60, 740, false);
+        page.Fill(dark);
+        const int before = page.CountBlack(dark),
+                  after = Run(filter::BorderRemoval, "", page).CountBlack(dark);
+        EXPECT_NEAR(after, isPrint ? before : 0, before / 20) << dark.left << ' ' << dark.top;
+    }
+}
+
 TEST_F(Filters, CutNoDarkHeadingOff) {
     Picture page{800, 1000};
     page.data.resize(page.RowBytes() * 1000);
