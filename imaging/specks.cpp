@@ -2,6 +2,7 @@
 #include "imaging/specks.h"
 
 #include <algorithm>
+#include <deque>
 #include <numeric>
 #include <vector>
 
@@ -128,9 +129,25 @@ class SpeckFields {
           columns_(page.width / square_ + 3),
           squares_(static_cast<std::size_t>(columns_ * (page.lines / square_ + 3))) {}
 
-    void Add(const RECT& speck, bool drawsLine) { ++(drawsLine ? At(speck).drawing : At(speck).loose); }
+    void Add(const RECT& speck) { ++At(speck).loose; }
+    void AddToLine(const RECT& speck) { --At(speck).loose, ++At(speck).drawing; }
     bool Has(const RECT& speck) const {
         constexpr int many = 14;
+        const Count around = CountAround(speck);
+        return around.loose > std::max(many, around.drawing / 2);
+    }
+    // More than letters that are made of dots would have.
+    bool IsDense(const RECT& speck) const {
+        constexpr int most = 600;
+        const Count around = CountAround(speck);
+        return around.loose + around.drawing > most;
+    }
+
+  private:
+    struct Count {
+        int loose = 0, drawing = 0;
+    };
+    Count CountAround(const RECT& speck) const {
         Count around;
         for (const int row : {0, 1, 2})
             for (const int column : {0, 1, 2}) {
@@ -138,13 +155,8 @@ class SpeckFields {
                 around.loose += square.loose;
                 around.drawing += square.drawing;
             }
-        return around.loose > std::max(many, around.drawing / 2);
+        return around;
     }
-
-  private:
-    struct Count {
-        int loose = 0, drawing = 0;
-    };
     std::size_t Place(const RECT& speck, int column, int row) const {
         return static_cast<std::size_t>((speck.top / square_ + row) * columns_ + speck.left / square_ +
                                         column);
@@ -163,12 +175,14 @@ void RemoveDust(const WritableRows& page, int largest, int dotsPerInch) {
         RECT box;
         bool drawsLine;
     };
-    std::vector<Speck> specks;
+    std::deque<Speck> specks;
     SpeckFields fields(page, dotsPerInch);
     FindPieces({page.pixels, page.rowBytes, page.width, page.lines, 1}, largest, true, [&](const RECT& box) {
         specks.push_back({box, false});
+        fields.Add(box);
     });
     for (auto& [box, drawsLine] : specks) {
+        if (fields.IsDense(box)) continue;
         const auto [left, top, right, bottom] = box;
         const auto hasBeside = [&](int reach) {
             return HasBlack(page, {left - reach, top - 1, left, bottom + 1}) +
@@ -178,7 +192,7 @@ void RemoveDust(const WritableRows& page, int largest, int dotsPerInch) {
         };
         const int size = std::max(right - left, bottom - top);
         drawsLine = hasBeside(std::max(gap, size / 2)) > 0 && hasBeside(near) < 4;
-        fields.Add(box, drawsLine);
+        if (drawsLine) fields.AddToLine(box);
     }
     std::vector<BYTE> print(page.pixels, page.pixels + page.rowBytes * static_cast<std::size_t>(page.lines));
     const WritableRows printed{print.data(), page.rowBytes, page.width, page.lines};
