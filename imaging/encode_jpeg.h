@@ -1,4 +1,4 @@
-// Pages of grey or colour to JPEG, on all cores.
+// Pages of grey or colour to JPEG.
 #pragma once
 
 #include <span>
@@ -11,3 +11,7 @@
 // for that quality, up to 100. Empty when the page is too large for JPEG.
 std::vector<BYTE> EncodeJpeg(const PixelRows& page, int dotsPerInch, std::span<const BYTE> tables,
                              int quality = 75);
+
+// Programs that count the blocks between restarts in 16 bits, as JPEG does, show larger pages whole only with this interval, and
+// others only without restarts (0).
+unsigned RestartInterval(LONG width, LONG lines, int samples);

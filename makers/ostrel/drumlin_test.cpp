@@ -10,6 +10,7 @@
 #include <numeric>
 
 #include "imaging/bits.h"
+#include "imaging/jpeg_headers.h"
 #include "platform/system/module.h"
 #include "sim/testing/decode_jpeg.h"
 #include "sim/testing/photograph.h"
@@ -319,6 +320,8 @@ TEST(Drumlin, FilesOpenInAnyViewer) {
     ASSERT_EQ(rows.Run(), HipDone);
     ASSERT_EQ(coded.Run(), HipDone);
 
+    constexpr BYTE restartInterval = 0xDD;  // some show nothing behind the first restart
+    EXPECT_EQ(std::ranges::count(FindJpegHeaders(coded.levels), restartInterval, &JpegSegment::marker), 0);
     const DecodedJpeg jpeg = DecodeJpeg(coded.levels);
     EXPECT_EQ(jpeg.width, rows.record.levels.width);
     EXPECT_EQ(jpeg.lines, rows.record.levels.length);

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "imaging/encode_jpeg.h"
 #include "imaging/jpeg_errors.h"
 #include "imaging/jpeg_headers.h"
 #include "runtime/pipe/converter.h"
@@ -82,10 +83,7 @@ JpegCoder::JpegCoder(const PageFormat& page)
             codec_.X_density = Density(page.xResolution);
             codec_.Y_density = Density(page.yResolution);
         }
-        // Programs that count the blocks between restarts in 16 bits, as JPEG does, show larger pages whole only with one.
-        const std::uint64_t side = page.samples == 3 ? 16 : 8;
-        const std::uint64_t blocks = (page.width + side - 1) / side * ((page.length + side - 1) / side);
-        if (blocks > 0xFFFF) codec_.restart_interval = static_cast<unsigned>(blocks % 0x10000);
+        codec_.restart_interval = RestartInterval(page.width, page.length, page.samples);
         jpeg_start_compress(&codec_, TRUE);
     });
     if (!started) throw error::General;
