@@ -32,10 +32,11 @@ constexpr UINT seriesText = 129,
 struct Scanner {
     std::string driver;
     std::string model;
-    std::string connection;  // which one it is, where several of the model are connected
+    std::string connection;
     bool isConnected = false;
+    bool isOneOfSeveral = false;  // of its model: the connection tells which one it is
 
-    std::string Name() const { return connection.empty() ? model : model + ", " + connection; }
+    std::string Name() const { return isOneOfSeveral ? model + ", " + connection : model; }
     std::string Shown() const { return isConnected ? Name() + " " + Translated("(connected)") : Name(); }
     int LikenessTo(const Scanner& other) const {
         if (driver != other.driver) return 0;
@@ -93,10 +94,10 @@ std::vector<Scanner> InstalledScanners() {
                 std::vector<std::string> connections;
                 for (const std::string& scanner : connected)
                     if (scanner.starts_with(start)) connections.push_back(scanner.substr(start.size()));
-                const bool isConnected = !connections.empty();
-                if (connections.size() < 2) connections = {""};
+                const bool isConnected = !connections.empty(), areSeveral = connections.size() > 1;
+                if (!isConnected) connections = {""};
                 for (const std::string& connection : connections)
-                    scanners.push_back({driver, model, connection, isConnected});
+                    scanners.push_back({driver, model, connection, isConnected, areSeveral});
             }
         }
     }
@@ -165,7 +166,7 @@ bool KeepModel(const Scanner& scanner) {
 
 // A driver that has had another of its scanners looks for this one when it starts.
 bool Keep(const Selection& selection) {
-    const auto& [driver, model, connection, isConnected] = selection.chosen;
+    const auto& [driver, model, connection, isConnected, hasTwins] = selection.chosen;
     const bool isOneOfSeveral = std::ranges::count(selection.scanners, driver, &Scanner::driver) > 1;
     const Scanner before = ScannerOf(driver);
     const bool isOther =
@@ -182,9 +183,9 @@ static bool IsInstalled(const std::string& driver) {
 
 ResultWord QelDrvGetScanName(HWND, char* name) {
     const std::string scanner = SelectedScanner().driver;
-    if (!name || scanner.empty() || !IsInstalled(scanner)) return MakeResult(error::NoConfiguration, 0);
+    if (!name || scanner.empty()) return MakeResult(error::NoConfiguration, 0);
     CopyText(scanner, name, MAX_PATH);
-    return 0;
+    return IsInstalled(scanner) ? 0 : MakeResult(error::NoConfiguration, 0);
 }
 
 ResultWord SelectScannerByName(const std::string& name, std::vector<std::string>* offered) {
@@ -201,8 +202,8 @@ ResultWord SelectScannerByName(const std::string& name, std::vector<std::string>
 
 std::function<void()> SelectionAsItIs() {
     return [before = SelectedScanner()] {
-        if (before.driver.empty()) return;
-        if (!before.connection.empty()) KeepModel(before);
+        const Scanner now = ScannerOf(before.driver);
+        if (now.model != before.model || now.connection != before.connection) KeepModel(before);
         KeepDriver(before.driver);
     };
 }

@@ -85,8 +85,14 @@ void CScanSession::UnloadDriver() {
 
 void CScanSession::SelectScanner(HWND owner) {
     char name[MAX_PATH] = "";
-    if (QelDrvGetScanName(owner, name) < 0) SelectScannerByName("");
-    CheckResult(QelDrvGetScanName(owner, name), "QelDrvGetScanName");
+    if (QelDrvGetScanName(owner, name) < 0) {
+        // A setup may have taken it away. No other scanner takes the place of the chosen one.
+        if (*name)
+            throw CWkException(ScannerNotReached,
+                               EngineText(TEXT_NO_DRIVER, ReadIniText(name, "Model", name, settingsFile)));
+        SelectScannerByName("");
+        CheckResult(QelDrvGetScanName(owner, name), "QelDrvGetScanName");
+    }
     // Without a connection the driver is to look for another one of its models.
     const auto chosen = [&] { return ReadIniText(name, "Connection", "", settingsFile); };
     if (HasScanner() && scannerName_ == name && !connection_.empty() && chosen() == connection_) return;
@@ -107,6 +113,7 @@ void CScanSession::NeedScanner() {
 void CScanSession::TakeScanner(const std::string& name, Paper& paper) {
     std::vector<std::string> offered;
     const ResultWord result = SelectScannerByName(name, &offered);
+    const auto putBack = SelectionAsItIs();
     if (ErrorNumber(result) == error::NoConfiguration) {
         std::string words = EngineText(TEXT_UNKNOWN_SCANNER, name);
         for (const std::string& scanner : offered) words += "\n  " + scanner;
@@ -114,7 +121,12 @@ void CScanSession::TakeScanner(const std::string& name, Paper& paper) {
     }
     CheckResult(result, settingsFile);
     const NobodyThere quiet;
-    SelectScanner(0);
+    try {
+        SelectScanner(0);
+    } catch (const CWkException&) {
+        putBack();
+        throw;
+    }
     UseWhatFits(paper);
 }
 

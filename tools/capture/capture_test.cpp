@@ -116,7 +116,14 @@ TEST(Capture, FindsItsScannerWithoutAScreen) {
         WriteRegistryText(HKEY_CURRENT_USER, "Software\\Orrinlatt\\OSKA", "Scanner", chosenBefore);
         EXPECT_THAT(Type(command + " --single --folder $SCANNING_ROOT/unseen").text, HasSubstr("2552 x 3300"));
     }
+    WritePrivateProfileString("TK-38", "Connection", "SCSI 5",
+                              "scanners.ini");  // it is connected elsewhere now
+    EXPECT_THAT(Type("capture --choose 'Ruvudaz TK-38' --single --folder $SCANNING_ROOT/unseen").text,
+                HasSubstr("2552 x 3300"));
     EXPECT_THAT(Type("capture --choose NAME").text, HasSubstr("Choose one of these:\n  Ruvudaz TK-38"));
+    EXPECT_EQ(Type("capture --choose 'Ruvudaz TK-36'").exitCode, 1);  // which is switched off
+    EXPECT_THAT(Type("capture --single --folder $SCANNING_ROOT/unseen").text, HasSubstr("2552 x 3300"))
+        << "nothing has changed";
 }
 
 TEST(Capture, HasAWindowForStackAfterStack) {
