@@ -840,7 +840,7 @@ TEST_F(Engine, KeepsItsSettingsInNamedFiles) {
     EXPECT_EQ(old.engine->ShowSetup(ScannerSettings), S_OK);  // the size goes, and takes nothing with it
     EXPECT_EQ(old.Get("PAPERSOURCE").Text(), "Feeder");
 
-    // Another user's words are understood, and so are scripts.
+    // Another user's words are understood, and so are scripts. A scanner that can't find the size gives all that it sees.
     std::string french = content;
     french.replace(french.find(text(u"Feeder")), text(u"Feeder").size(), text(u"Chargeur"));
     WriteWholeFile("C:\\french.set", french);
@@ -863,6 +863,8 @@ TEST_F(Engine, KeepsItsSettingsInNamedFiles) {
 
 // Whatever is looked at meanwhile, and only for the control that has it.
 TEST_F(Engine, ScansFromTheChosenPaperUntilAnotherIsChosen) {
+    french.replace(french.find(text(u"Scanner's Maximum")), text(u"Scanner's Maximum").size(),
+                   text(u"Auto-detection"));
     const auto scan = [](Application& application) {
         PutPaper("letter*2");
         application.ScanToTheEnd();

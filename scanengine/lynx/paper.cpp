@@ -53,6 +53,7 @@ constexpr PaperSize paperSizes[] = {
     {"Photo - 3 x 5 in", 76, 127},
     {"Auto-detection", 0, 0},
 };
+constexpr const char *wholePage = paperSizes[0].name, *foundByScanner = std::end(paperSizes)[-1].name;
 
 constexpr LONG tolerance = 3;  // millimetres
 
@@ -146,6 +147,11 @@ LONG CScanSession::Limit(const PaperAxis& axis, LONG pixels) const {
     return pixels - pixels % std::max(step, 1);
 }
 
+// On the page that is chosen.
+bool CScanSession::HasRoom(const PaperAxis& axis, LONG millimetres) const {
+    return millimetres < ToMillimetres(axis, Limit(axis, INT_MAX)) + tolerance;
+}
+
 std::string CScanSession::GetPaperSize(const std::string& wanted) const {
     if (!wanted.empty()) return Translated(InEnglish(wanted));
     if (!GetChoiceTexts(tag::PageSize).empty()) return GetTagText(tag::PageSize, 256);
@@ -175,8 +181,10 @@ std::string CScanSession::SetPaperSize(const std::string& name) {
     if (const auto listed = std::ranges::find_if(names, isMeant); listed != names.end())
         return choose(*listed);
     const auto size = std::ranges::find_if(paperSizes, isMeant, &PaperSize::name);
-    if (size == std::end(paperSizes)) throw CWkException(TEXT_NO_PAPER_SIZE, name);
-    if (names.size() == 1) return choose(english);
+    const bool isKnown = size != std::end(paperSizes);
+    if (names.size() == 1 && (isKnown || std::ranges::any_of(GetChoiceTexts(tag::DefaultPageSize), isMeant)))
+        return choose(english);
+    if (!isKnown) throw CWkException(TEXT_NO_PAPER_SIZE, name);
     if (names.empty()) {
         measure(across, size->width);
     } else {
@@ -184,12 +192,17 @@ std::string CScanSession::SetPaperSize(const std::string& name) {
         for (const PaperSize& other : paperSizes) {
             const bool isSmaller =
                 !page || std::pair(other.width, other.length) < std::pair(page->width, page->length);
-            const bool holdsIt = size->width && other.width >= size->width && other.length >= size->length &&
-                                 other.width != withoutLimit;
+            const bool holdsIt = size->width && other.width >= size->width && other.length >= size->length;
             if (isSmaller && holdsIt && std::ranges::count(names, Translated(other.name))) page = &other;
         }
         if (!page) throw CWkException(TEXT_NO_PAPER_SIZE, name);
         choose(Translated(page->name));
+        const bool isTooLarge = !HasRoom(across, size->width) || !HasRoom(along, size->length);
+        if (page->width == withoutLimit && isTooLarge && !isScanning) {
+            ReadSettings();
+            isOnLoan_ = false;
+            throw CWkException(TEXT_NO_PAPER_SIZE, name);
+        }
     }
     if (size->length) measure(along, size->length);
     return size->name;
@@ -198,12 +211,8 @@ std::string CScanSession::SetPaperSize(const std::string& name) {
 std::vector<std::string> CScanSession::GetPaperSizes() const {
     std::vector<std::string> names = GetChoiceTexts(tag::PageSize);
     if (!names.empty()) return names;
-    const auto largest = [&](const PaperAxis& axis) {
-        return ToMillimetres(axis, Limit(axis, INT_MAX)) + tolerance;
-    };
-    const LONG width = largest(across), length = largest(along);
     for (const PaperSize& size : paperSizes) {
-        if (size.width < width && size.length < length) names.push_back(size.name);
+        if (HasRoom(across, size.width) && HasRoom(along, size.length)) names.push_back(size.name);
     }
     return names;
 }
@@ -228,16 +237,26 @@ void CScanSession::ReturnPaper(const Paper& next) {
     isOnLoan_ = false;
 }
 
+// It finds no sheet's size by itself, as another scanner may have done for this application.
+bool CScanSession::CantFindSize(const std::string& wanted) const {
+    const auto isMeant = [&](const std::string& size) {
+        return EqualNoCase(InEnglish(size), foundByScanner);
+    };
+    const auto names = GetChoiceTexts(tag::PageSize);
+    return isMeant(wanted) && !names.empty() && std::ranges::none_of(names, isMeant);
+}
+
 // What holds already isn't set again: that would undo the area that the user has chosen on it.
 void CScanSession::UsePaper(const Paper& paper) {
     ReturnPaper(paper);
     lent_ = paper;
     SetPaperSource(paper.source);
-    if (!paper.size.empty() && !EqualNoCase(InEnglish(GetPaperSize()), InEnglish(paper.size)))
-        SetPaperSize(paper.size);
+    const std::string size = CantFindSize(paper.size) ? wholePage : paper.size;
+    if (!size.empty() && !EqualNoCase(InEnglish(GetPaperSize()), InEnglish(size))) SetPaperSize(size);
 }
 
 void CScanSession::UseWhatFits(Paper& paper) {
+    if (CantFindSize(paper.size)) paper.size.clear();
     for (std::string Paper::*const choice : {&Paper::source, &Paper::size}) {
         Paper alone;
         alone.*choice = paper.*choice;

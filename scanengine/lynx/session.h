@@ -119,6 +119,7 @@ class CScanSession {
     void SetPaperSource(const std::string& name);
     std::string SetPaperSize(const std::string& name);
     void SetPaper(const std::function<ResultWord()>& set, const std::string& name);
+    bool CantFindSize(const std::string& wanted) const;
     Paper ChosenPaper() const;
 
     bool ShowSourceDialog(HWND owner);
@@ -132,6 +133,7 @@ class CScanSession {
     LONG ToMillimetres(const PaperAxis& axis, LONG pixels) const;
     LONG Limit(const PaperAxis& axis, LONG pixels) const;
 
+    bool HasRoom(const PaperAxis& axis, LONG millimetres) const;
     std::optional<LONG> GetTag(int tag) const;
     std::string GetTagText(int tag, int size) const;
     ResultWord SetTag(int tag, LONG value) const { return driver_.record.Send(message::SetLong, tag, value); }
