@@ -91,7 +91,7 @@ CScanWorker& CWkEngine::Worker() {
         OutputDebugString(HasListener(*this) ? "Successfully connected connection points"
                                              : "enumConn->Next failed");
     }
-    return worker_.emplace(*this, isSilent);
+    return worker_.emplace(*this, isSilent, stopsAtDoubleFeeds_);
 }
 
 // --- Scanning ---
@@ -204,6 +204,10 @@ HRESULT CWkEngine::SetProperty(BSTR name, VARIANT value) {
             Paper paper = WantedPaper();
             Worker().TakeScanner(Variant(value).Text(), paper);
             return WantPaper(paper);
+        }
+        if (key == "STOPATDOUBLEFEEDS") {
+            stopsAtDoubleFeeds_ = Variant(value).Truth();
+            return;
         }
         const ScannerProperty* property = FindScannerProperty(key);
         if (!property || !property->choice) return properties_.Put(key, value);

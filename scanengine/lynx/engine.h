@@ -55,5 +55,6 @@ class CWkEngine final
     void ScanSinglePage(const std::string& fileName, IDispatch** result);
 
     CPropertyBag properties_;
+    bool stopsAtDoubleFeeds_ = false;
     std::optional<CScanWorker> worker_;  // from the first use of the scanner on
 };

@@ -510,6 +510,27 @@ TEST_F(Engine, KeepsWholeSheetsAlsoWithoutBlankSides) {
     EXPECT_THAT(scan(), HasSubstr("Scan the whole stack again."));
 }
 
+TEST_F(Engine, StopsAtDoubleFeedsUnlessItsUserHasChosenOtherwise) {
+    constexpr char settings[] = "setscan.ini", own[] = "plover-Brisca VM-46",
+                   key[] = "DetectDoubleFeedThickness";
+    const auto brisca = sim::AddScanner("VM-46", {{"Profile", "brisca"}, {"Connection", "SCSI 4"}});
+    WriteIniValues("plover", {{"Model", "Brisca VM-46"}, {"Connection", "SCSI 4"}}, settings);
+    UseDriver("PLOVER");
+    for (const char* const chosen : {static_cast<const char*>(nullptr), "0"}) {
+        WritePrivateProfileString(own, key, chosen, settings);
+        Application application("double");
+        application.Set("STOPATDOUBLEFEEDS", true);
+        testclock::Advance(300);
+        brisca->TakePaperOut();
+        brisca->PutPaper("letter*3");
+        brisca->FailPage(2, sim::Trouble::DoubleFeed);
+        application.ScanToTheEnd();
+        EXPECT_EQ(application.error.starts_with("Two sheets were fed at once."), !chosen)
+            << application.error;
+    }
+    WritePrivateProfileString(own, key, nullptr, settings);
+}
+
 TEST_F(Engine, LooksAtTheFolderBeforeItTakesPaper) {
     Application application("folder");
     for (const auto& [folder, words] :
@@ -842,6 +863,8 @@ TEST_F(Engine, KeepsItsSettingsInNamedFiles) {
 
     // Another user's words are understood, and so are scripts. A scanner that can't find the size gives all that it sees.
     std::string french = content;
+    french.replace(french.find(text(u"Scanner's Maximum")), text(u"Scanner's Maximum").size(),
+                   text(u"Auto-detection"));
     french.replace(french.find(text(u"Feeder")), text(u"Feeder").size(), text(u"Chargeur"));
     WriteWholeFile("C:\\french.set", french);
     ASSERT_EQ(old.engine->LoadSettings(BStr("C:\\french.set")), S_OK);
@@ -863,8 +886,6 @@ TEST_F(Engine, KeepsItsSettingsInNamedFiles) {
 
 // Whatever is looked at meanwhile, and only for the control that has it.
 TEST_F(Engine, ScansFromTheChosenPaperUntilAnotherIsChosen) {
-    french.replace(french.find(text(u"Scanner's Maximum")), text(u"Scanner's Maximum").size(),
-                   text(u"Auto-detection"));
     const auto scan = [](Application& application) {
         PutPaper("letter*2");
         application.ScanToTheEnd();

@@ -1,6 +1,7 @@
 #include "scanengine/lynx/session.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
@@ -65,8 +66,9 @@ void PutConvertersAside() {
 
 }  // namespace
 
-CScanSession::CScanSession()
-    : writesRawPages_(GetPrivateProfileInt("Leafcourier", "ManualCompression", 0, "Leafcourier.ini") != 0) {
+CScanSession::CScanSession(bool stopsAtDoubleFeeds)
+    : writesRawPages_(GetPrivateProfileInt("Leafcourier", "ManualCompression", 0, "Leafcourier.ini") != 0),
+      stopsAtDoubleFeeds_(stopsAtDoubleFeeds) {
     QeldfltIdentify("Tallowmere");
     QeldfltInit();
 }
@@ -111,9 +113,9 @@ void CScanSession::NeedScanner() {
 }
 
 void CScanSession::TakeScanner(const std::string& name, Paper& paper) {
+    const auto putBack = SelectionAsItIs();
     std::vector<std::string> offered;
     const ResultWord result = SelectScannerByName(name, &offered);
-    const auto putBack = SelectionAsItIs();
     if (ErrorNumber(result) == error::NoConfiguration) {
         std::string words = EngineText(TEXT_UNKNOWN_SCANNER, name);
         for (const std::string& scanner : offered) words += "\n  " + scanner;
@@ -144,7 +146,16 @@ void CScanSession::LoadDriver() {
     check(driver_.Open(scannerName_), "QelDrvLoad(\"" + scannerName_ + "\") failed");
     check(LW1_LinkModule(&driver_.record, 0, LPARAM{0}),
           "Error Initializing \"" + scannerName_ + "\" Scanner Driver");
+    if (stopsAtDoubleFeeds_) StopAtDoubleFeeds();
     ReadSettings();
+}
+
+// Before the user's settings are read: what he has chosen, also "off", takes the place of this. Sheets of one stack may have
+// several lengths.
+void CScanSession::StopAtDoubleFeeds() {
+    constexpr int detects = 5048, byThickness = 5318, byLength = 5319, stops = 5422;
+    for (const auto& [tag, value] : {std::pair{detects, 1}, {byThickness, 1}, {byLength, 0}, {stops, 1}})
+        SetTag(tag, value);
 }
 
 void CScanSession::ReadSettings() {

@@ -55,7 +55,7 @@ class CScanSession {
   public:
     static constexpr char settingsFile[] = "SETSCAN.INI";
 
-    CScanSession();
+    explicit CScanSession(bool stopsAtDoubleFeeds);  // unless the scanner's user has chosen otherwise
     ~CScanSession();
 
     // --- The scanner (session.cpp) ---
@@ -110,6 +110,7 @@ class CScanSession {
     void UnloadDriver();
     void ReadMicrTags();
     bool IsSupportedFormat() const;
+    void StopAtDoubleFeeds();
     void ReadSettings();
     void SaveSettings();
 
@@ -118,8 +119,8 @@ class CScanSession {
     void UseWhatFits(Paper& paper);  // and forgets the rest
     void SetPaperSource(const std::string& name);
     std::string SetPaperSize(const std::string& name);
-    void SetPaper(const std::function<ResultWord()>& set, const std::string& name);
     bool CantFindSize(const std::string& wanted) const;
+    void SetPaper(const std::function<ResultWord()>& set, const std::string& name);
     Paper ChosenPaper() const;
 
     bool ShowSourceDialog(HWND owner);
@@ -132,8 +133,8 @@ class CScanSession {
     LONG ToPixels(const PaperAxis& axis, LONG millimetres) const;
     LONG ToMillimetres(const PaperAxis& axis, LONG pixels) const;
     LONG Limit(const PaperAxis& axis, LONG pixels) const;
-
     bool HasRoom(const PaperAxis& axis, LONG millimetres) const;
+
     std::optional<LONG> GetTag(int tag) const;
     std::string GetTagText(int tag, int size) const;
     ResultWord SetTag(int tag, LONG value) const { return driver_.record.Send(message::SetLong, tag, value); }
@@ -141,6 +142,7 @@ class CScanSession {
     std::vector<std::string> GetChoiceTexts(int tag) const;
 
     const bool writesRawPages_;  // by the user's settings: the engine doesn't compress
+    const bool stopsAtDoubleFeeds_;
     std::string scannerName_;    // of the loaded driver
     std::string connection_;     // of its scanner
     OpenModule driver_;

@@ -10,8 +10,9 @@
 #include "platform/system/paths.h"
 #include "platform/window/dialog.h"
 
-CScanWorker::CScanWorker(Listeners& listeners, bool isSilent) : listeners_(listeners), isSilent_(isSilent) {
-    scanThread_.Do([this] { session_.emplace(); });
+CScanWorker::CScanWorker(Listeners& listeners, bool isSilent, bool stopsAtDoubleFeeds)
+    : listeners_(listeners), isSilent_(isSilent) {
+    scanThread_.Do([&] { session_.emplace(stopsAtDoubleFeeds); });
 }
 
 CScanWorker::~CScanWorker() {

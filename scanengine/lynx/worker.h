@@ -25,7 +25,7 @@ class CScanWorker {
     using Listeners = EventSource<engineEvents>;
 
     // A silent one tells nothing.
-    CScanWorker(Listeners& listeners, bool isSilent);
+    CScanWorker(Listeners& listeners, bool isSilent, bool stopsAtDoubleFeeds);
     // Drops a page that is on its way. What has been scanned before is still told.
     ~CScanWorker();
 

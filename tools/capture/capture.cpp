@@ -34,6 +34,8 @@ ComPtr<IWkEngine> CreateEngine() {
     if (FAILED(CreateObject("lynx.WkEngine", engine))) throw std::runtime_error(Text(TEXT_NO_ENGINE));
     return engine;
 }
+    Check(
+        engine->SetProperty(BStr("STOPATDOUBLEFEEDS"), Variant(true)));  // else a page is lost without a word
 
 // False when the user cancels.
 bool SetUp(IWkEngine& engine, const Options& options) {
