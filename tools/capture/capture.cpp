@@ -26,16 +26,18 @@ namespace fs = std::filesystem;
 
 enum ExitCode : int { Done = 0, Failed = 1, WrongUse = 2, NoPaper = 3 };
 
+// Ctrl-C, or whoever ends services and containers.
+constexpr int endings[] = {SIGINT, SIGTERM};
 std::atomic<bool> isInterrupted = false;
 
 ComPtr<IWkEngine> CreateEngine() {
     fs::create_directories(RootFolder());  // says itself why there is none
     ComPtr<IWkEngine> engine;
     if (FAILED(CreateObject("lynx.WkEngine", engine))) throw std::runtime_error(Text(TEXT_NO_ENGINE));
-    return engine;
-}
     Check(
         engine->SetProperty(BStr("STOPATDOUBLEFEEDS"), Variant(true)));  // else a page is lost without a word
+    return engine;
+}
 
 // False when the user cancels.
 bool SetUp(IWkEngine& engine, const Options& options) {
@@ -91,10 +93,12 @@ ExitCode Batch::Scan() {
     const EventConnection events(
         &engine_, engineEvents,
         MakeListener(engineEvents, [this](DISPID event, auto arguments) { Hear(event, arguments); }));
-    std::signal(SIGINT, [](int) {
-        isInterrupted = true;
-        std::signal(SIGINT, SIG_DFL);  // the second one ends the program, whatever the scanner does
-    });
+    for (const int ending : endings)
+        std::signal(ending, [](int) {
+            isInterrupted = true;
+            for (const int next : endings)
+                std::signal(next, SIG_DFL);  // ends the program, whatever the scanner does
+        });
     files_.Open(engine_);
     Check(engine_.Scan(nullptr, nullptr));
     for (bool isStopped = false; !hasEnded_;) {

@@ -28,8 +28,8 @@ struct Outcome {
     int exitCode = 0;
 };
 
-// Interrupts the program, as Ctrl-C does, when it prints `interruptAt`.
-Outcome Type(const std::string& command, const std::string& interruptAt = {}) {
+// Ends the program when it prints `interruptAt`, as Ctrl-C does or who ends services.
+Outcome Type(const std::string& command, const std::string& interruptAt = {}, int signal = SIGINT) {
     std::string programs = std::getenv("SCANNING_MODULES");
     programs.resize(std::min(programs.find(':'), programs.size()));
     std::FILE* output =
@@ -38,7 +38,7 @@ Outcome Type(const std::string& command, const std::string& interruptAt = {}) {
     const pid_t process = std::atoi(std::fgets(line, sizeof(line), output));
     Outcome outcome;
     while (std::fgets(line, sizeof(line), output)) {
-        if (!interruptAt.empty() && std::string(line).starts_with(interruptAt)) kill(process, SIGINT);
+        if (!interruptAt.empty() && std::string(line).starts_with(interruptAt)) kill(process, signal);
         outcome.text += line;
     }
     outcome.exitCode = WEXITSTATUS(pclose(output));
@@ -236,10 +236,12 @@ TEST(Capture, ScansUntilTheFeederIsEmptyOrItsUserHasEnough) {
     EXPECT_TRUE(exists(folder / "page-011.tif"));
 
     WritePrivateProfileString("TK-38", "Paper", "letter*2000", "scanners.ini");
-    outcome = Type(capture, "Page 3:");
-    EXPECT_EQ(outcome.exitCode, 0);
-    EXPECT_THAT(outcome.text, HasSubstr("Stopping"));
-    EXPECT_LT(count(), 500);
+    for (const int signal : {SIGINT, SIGTERM}) {
+        outcome = Type(capture, "Page 3:", signal);
+        EXPECT_EQ(outcome.exitCode, 0);
+        EXPECT_THAT(outcome.text, HasSubstr("Stopping"));
+    }
+    EXPECT_LT(count(), 1000);
 }
 
 }  // namespace
