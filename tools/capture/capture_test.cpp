@@ -131,6 +131,7 @@ TEST(Capture, HasAWindowForStackAfterStack) {
     WritePrivateProfileString("TK-38", "Paper", "letter*2000", "scanners.ini");
     const std::filesystem::path home = std::getenv("SCANNING_ROOT"), folder = home / "Scans";
     setenv("HOME", home.c_str(), 1);
+    setenv("SCANNING_OPENED", (home / "opened").c_str(), 1);
     const ApartmentScope apartment;
     const auto connect = [] {
         ComPtr<IWkEngine> engine;
@@ -154,8 +155,17 @@ TEST(Capture, HasAWindowForStackAfterStack) {
                 SendMessage(GetDlgItem(window, SCAN), message, 0, MAKELPARAM(5, 5));
             EXPECT_FALSE(IsWindowEnabled(GetDlgItem(window, SCANNER_SETTINGS)));
             waitFor("so far: 2");
+            const HWND list = GetDlgItem(window, PAGE_LIST);
+            SetFocus(list);
+            PostMessage(list, WM_KEYDOWN, VK_RETURN, 0);  // shows the page, and the stack goes on
+            RunWaitingMessages();
+            EXPECT_TRUE(std::filesystem::exists(home / "opened"));
+            EXPECT_THAT(WindowText(GetDlgItem(window, STATUS)), HasSubstr("so far"));
             ClickControl(GetDlgItem(window, SCAN));  // it says "Stop" now
+            RunWaitingMessages();
+            SetFocus(list);
             waitFor("next paper");
+            EXPECT_EQ(GetFocus(), list) << "he is looking at his pages";
         }
         EXPECT_GE(SendMessage(GetDlgItem(window, PAGE_LIST), LB_GETCOUNT, 0, 0), 4);
         testclock::Advance(30'000);

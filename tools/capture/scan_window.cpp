@@ -36,9 +36,13 @@ ScanWindow::ScanWindow(Connect connect, const std::string& folder)
     UseFolder(!remembersFolder_ ? folder : chosen && missing_.empty() ? *chosen : UsualFolder());
 }
 
-void ScanWindow::UseFolder(const fs::path& folder) {
-    folder_ = fs::absolute(folder).lexically_normal();
+bool ScanWindow::UseFolder(const fs::path& folder) {
+    const fs::path before = std::exchange(folder_, fs::absolute(folder).lexically_normal());
     disk_ = HoldingDisk(folder_);
+    if (folder_ == before) return false;
+    pages_.clear();
+    SendDlgItemMessage(dialog_, PAGE_LIST, LB_RESETCONTENT, 0, 0);
+    return true;
 }
 
 IWkEngine& ScanWindow::Engine() {
@@ -98,6 +102,7 @@ void ScanWindow::OnCommand(int control, int notice) {
         case FIRST_LOOK: return FindScanner();
         case SCAN:  // a double-click doesn't stop at once what it has begun
             if (notice != BN_CLICKED) return;
+            if (IsAmongPages()) return OpenPage();  // it was Enter
             return isScanning_ ? Stop() : Scan();
         case CHOOSE_SCANNER: return SetUp(ChooseScanner);
         case SCANNER_SETTINGS: return SetUp(ScannerSettings);
@@ -200,7 +205,7 @@ void ScanWindow::OnEnd() {
             : pagesOfStack_ == 1 ? Text(TEXT_ONE_PAGE) + " " + Text(TEXT_NEXT_STACK)
                                  : Text(TEXT_PAGES, {pagesOfStack_}) + " " + Text(TEXT_NEXT_STACK));
     EnableControls();
-    SetFocus(GetDlgItem(dialog_, SCAN));
+    if (!IsAmongPages()) SetFocus(GetDlgItem(dialog_, SCAN));
     if (failure_ == NoScannerChosen) PostMessage(dialog_, WM_COMMAND, CHOOSE_SCANNER, 0);
     RestSoon();
 }
@@ -220,18 +225,17 @@ void ScanWindow::Close() {
 void ScanWindow::ChooseFolder() {
     const auto chosen = AskForFolder(dialog_, Text(TEXT_WHERE_TO), folder_);
     if (!chosen) return;
-    const fs::path before = folder_;
-    UseFolder(LinuxPath(*chosen));
+    const bool isOther = UseFolder(LinuxPath(*chosen));
     missing_.clear();
     if (remembersFolder_)
         WriteRegistryText(HKEY_CURRENT_USER, chosenFolders, UsualFolder().c_str(), folder_.string());
     ShowFolder();
-    if (folder_ != before) {  // the list tells what lies there
-        SendMessage(GetDlgItem(dialog_, PAGE_LIST), LB_RESETCONTENT, 0, 0);
-        pages_.clear();
-        SayReady();
-    }
+    if (isOther) SayReady();
     EnableControls();
+}
+
+bool ScanWindow::IsAmongPages() const {
+    return !pages_.empty() && GetFocus() == GetDlgItem(dialog_, PAGE_LIST);
 }
 
 void ScanWindow::OpenPage() {

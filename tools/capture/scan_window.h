@@ -33,11 +33,12 @@ class ScanWindow {
     void OnPage(IWkPage& page);
     void OnEnd();
     void ChooseFolder();
+    bool IsAmongPages() const;  // the user, with the keys
     void OpenPage();
     void Open(const std::filesystem::path& target);
     void Close();
 
-    void UseFolder(const std::filesystem::path& folder);
+    bool UseFolder(const std::filesystem::path& folder);  // false: it's the same; else the list begins anew
     void ShowFolder();
     void SayReady();
     void Say(const std::string& text);
