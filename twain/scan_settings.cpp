@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "platform/system/ini.h"
 #include "twain/twain.h"
@@ -10,7 +11,7 @@ namespace twain {
 
 namespace {
 
-constexpr char allPages[] = "Corvane Scanner";
+constexpr char allPages[] = "Corvane Scanner", lineArtBrightness[] = "LineArt Brightness";
 
 struct Key {
     const char* name;
@@ -42,6 +43,8 @@ const Key pageKeys[] = {
     {"Y ScaleFactor", &ScanSettings::yScale},
     {"Use Transparence", &ScanSettings::useFilm},
     {"Functions", &ScanSettings::functions},
+    {lineArtBrightness, &ScanSettings::lineArtBrightness},
+    {"Own LineArt Brightness", &ScanSettings::ownLineArtBrightness},
     {"ZoomPreview", &ScanSettings::zoomPreview},
     {"Prescan X", &ScanSettings::previewX},
     {"Prescan Y", &ScanSettings::previewY},
@@ -94,6 +97,8 @@ const Limits<ScanSettings> limits[] = {
     {&ScanSettings::type, 0, Colour48},
     {&ScanSettings::filter, 0, 3},
     {&ScanSettings::halftone, 1, 0xFF},
+    {&ScanSettings::lineArtBrightness, -1, 200},
+    {&ScanSettings::ownLineArtBrightness, -1, 200},
     {&ScanSettings::sharpen, 0, 4},
     {&ScanSettings::descreen, 0, 3},
     {&ScanSettings::xResolution, 1, 0x7FFF},
@@ -141,6 +146,9 @@ void ReadSettings(const std::string& file, ScanSettings& settings, int page) {
     read(section.c_str(), "Image Type", settings.type);
     settings.tones[0].gamma = UsualGammaOf(settings.type);
     ForEachOfPage(settings, [&](const std::string& key, int& value) { read(section.c_str(), key, value); });
+    // Older files have one brightness, that of the kind which was scanned last.
+    if (settings.type == LineArt && ReadIniText(section.c_str(), lineArtBrightness, "", file.c_str()).empty())
+        settings.lineArtBrightness = std::exchange(settings.tones[0].brightness, Tones().brightness);
     Mend<ScanSettings>(settings, limits);
     for (Tones& tones : settings.tones) Mend<Tones>(tones, toneLimits);
 }
@@ -159,9 +167,19 @@ bool SaveSettings(const std::string& file, const ScanSettings& settings, int pag
 }
 
 void ChangeHiddenSettings(const std::string& file, const std::string& before, const std::string& now) {
-    constexpr const char* shown[] = {
-        "Scan Method", "Image Type",      "Halftone",         "XRes", "YRes", "PaperSize", "x", "y", "Cx",
-        "Cy",          "Master Contrast", "Master Brightness"};
+    constexpr const char* shown[] = {"Scan Method",
+                                     "Image Type",
+                                     "Halftone",
+                                     "XRes",
+                                     "YRes",
+                                     "PaperSize",
+                                     "x",
+                                     "y",
+                                     "Cx",
+                                     "Cy",
+                                     "Master Contrast",
+                                     "Master Brightness",
+                                     lineArtBrightness};
     constexpr char page[] = "1", type[] = "Image Type";
     const auto asideOf = [](std::string application) {
         std::ranges::replace_if(
@@ -259,6 +277,13 @@ ToneTable ToneTableOf(const std::array<Tones, 4>& tones, std::size_t channel, in
     const ToneTable own = build(tones[channel], tones[channel].gamma);
     for (BYTE& level : table) level = own[level];
     return table;
+}
+
+int BrightnessOf(const ScanSettings& settings) {
+    if (settings.type == LineArt)
+        for (const int brightness : {settings.ownLineArtBrightness, settings.lineArtBrightness})
+            if (brightness >= 0) return brightness;
+    return settings.tones[0].brightness;
 }
 
 int ThresholdOf(int brightness) {

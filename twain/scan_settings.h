@@ -89,6 +89,9 @@ struct ScanSettings {
     int planar = 0;  // strips bring all of red first, then green and blue
     int xResolution = 300, yResolution = 300, resolutionsDiffer = 0, xScale = 100, yScale = 100;
     std::array<Tones, 4> tones;  // all, red, green, blue
+    // Black and white has a limit in place of the brightness. -1: it's that of other pages.
+    int lineArtBrightness = -1;     // the user's
+    int ownLineArtBrightness = -1;  // the application's, which goes first
     int useFilm = 0, zoomPreview = 0, paperSize = 0, background = 0, leadingEdge = 0, trailEdge = 0;
     int overScan = 0;                         // of the feeder, 1/300 inch
     int x = 0, y = 0, width = 0, length = 0;  // 1/300 inch
@@ -134,7 +137,9 @@ void BuildGammaTable(BYTE* table, int brightness, int contrast, int highlight, i
 using ToneTable = std::array<BYTE, 256>;
 ToneTable ToneTableOf(const std::array<Tones, 4>& tones, std::size_t channel, int usualGamma);
 
-// What the master brightness means for black and white: what is darker becomes black.
+// That of the chosen kind of pages.
+int BrightnessOf(const ScanSettings& settings);
+// What it means for black and white: what is darker becomes black.
 int ThresholdOf(int brightness);
 
 }  // namespace twain

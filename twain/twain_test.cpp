@@ -705,6 +705,33 @@ TEST_F(TwainSource, HasALimitForBlackAndWhiteOnly) {
     EXPECT_EQ(now(ICAP_BRIGHTNESS), 200) << "the user's, who was asked for black and white in between";
 }
 
+// Whichever program scans in between, with a limit of its own or without.
+TEST_F(TwainSource, KeepsHowLightItsUserWantsHisPages) {
+    constexpr int brightness = 1105;
+    TwainApplication another("Another");
+    const std::tuple<const char*, int, int, TW_UINT16, int> cases[] = {
+        {"Black and white", TWPT_BW, TWPT_RGB, ICAP_THRESHOLD, 89},
+        {"Gray", TWPT_GRAY, TWPT_BW, ICAP_BRIGHTNESS, 300},
+    };
+    for (const auto& [image, type, othersType, told, value] : cases) {
+        ASSERT_TRUE(application.Enable(true));
+        ChooseInWindow(ImageBox, image);
+        SendDlgItemMessage(OwnWindow(), brightness, TBM_SETPOS, TRUE, 130);
+        SendMessage(OwnWindow(), WM_HSCROLL, 0, static_cast<LPARAM>(GetDlgItem(OwnWindow(), brightness)));
+        ClickControl(GetDlgItem(OwnWindow(), IDOK));
+        EXPECT_EQ(application.WaitForSource(), MSG_XFERREADY);
+        application.Disable();
+        application.Close();
+        ASSERT_TRUE(another.Open());
+        ASSERT_TRUE(another.SetNumber(ICAP_PIXELTYPE, othersType));
+        ASSERT_TRUE(another.SetMeasure(ICAP_THRESHOLD, 60));
+        another.Close();
+        ASSERT_TRUE(application.Open());
+        ASSERT_TRUE(application.SetNumber(ICAP_PIXELTYPE, type));
+        EXPECT_EQ(Get(application, told, MSG_GETCURRENT).At<TW_FIX32>(2).Whole, value) << image;
+    }
+}
+
 // Who reads texts has no use for photographs.
 TEST_F(TwainSource, OffersInItsWindowWhatItsApplicationTakes) {
 #pragma pack(push, 2)
@@ -719,9 +746,14 @@ TEST_F(TwainSource, OffersInItsWindowWhatItsApplicationTakes) {
     GlobalUnlock(capability.hContainer);
     EXPECT_EQ(application.Call(DG_CONTROL, DAT_CAPABILITY, MSG_SET, &capability), TWRC_SUCCESS);
     GlobalFree(capability.hContainer);
-    ASSERT_TRUE(application.Enable(true));
-    EXPECT_EQ(SendDlgItemMessage(OwnWindow(), ImageBox, CB_GETCOUNT, 0, 0), 2);  // with and without a pattern
-    application.Disable();
+    for (int stack = 0; stack < 2; ++stack) {
+        ASSERT_TRUE(application.Enable(true));
+        EXPECT_EQ(SendDlgItemMessage(OwnWindow(), ImageBox, CB_GETCOUNT, 0, 0),
+                  2);  // with and without a pattern
+        ClickControl(GetDlgItem(OwnWindow(), IDOK));
+        EXPECT_EQ(application.WaitForSource(), MSG_XFERREADY);
+        application.Disable();
+    }
 }
 
 TEST_F(TwainSource, KeepsItsUnitsWhenALayoutIsImpossible) {

@@ -183,7 +183,6 @@ class SettingsWindow {
         ShowPaper();
         for (const int slider : {BrightnessSlider, ContrastSlider})
             SendDlgItemMessage(window_, slider, TBM_SETRANGE, TRUE, MAKELONG(0, 200));
-        SendDlgItemMessage(window_, BrightnessSlider, TBM_SETPOS, TRUE, settings_.tones[0].brightness);
         SendDlgItemMessage(window_, ContrastSlider, TBM_SETPOS, TRUE, settings_.tones[0].contrast);
         ShowTones();
     }
@@ -203,7 +202,9 @@ class SettingsWindow {
         const auto show = [&](int text, int percent) {
             SetDlgItemText(window_, text, (std::to_string(percent - 100) + " %").c_str());
         };
-        show(BrightnessText, settings_.tones[0].brightness);
+        const int brightness = BrightnessOf(settings_);
+        SendDlgItemMessage(window_, BrightnessSlider, TBM_SETPOS, TRUE, brightness);
+        show(BrightnessText, brightness);
         show(ContrastText, settings_.tones[0].contrast);
     }
 
@@ -291,7 +292,7 @@ class SettingsWindow {
                                isBits ? settings_.tones[0].gamma : UsualGammaOf(settings_.type));
         ToneTable table;
         for (std::size_t level = 0; level < table.size(); ++level)
-            table[level] = static_cast<int>(level) < ThresholdOf(settings_.tones[0].brightness) ? 0 : 255;
+            table[level] = static_cast<int>(level) < ThresholdOf(BrightnessOf(settings_)) ? 0 : 255;
         return table;
     }
 
@@ -381,6 +382,15 @@ class SettingsWindow {
         ChoosePaper(settings_, ability_, size == PaperSizes().end() ? nullptr : &*size);
     }
 
+    void ChooseBrightness(int brightness) {
+        if (settings_.type != LineArt) {
+            settings_.tones[0].brightness = brightness;
+            return;
+        }
+        settings_.lineArtBrightness = brightness;
+        settings_.ownLineArtBrightness = -1;
+    }
+
     void OnChoice(int box) {
         switch (box) {
             case SourceBox: {
@@ -454,8 +464,8 @@ class SettingsWindow {
                 return TRUE;
             case WM_COMMAND: OnCommand(LOWORD(wParam), HIWORD(wParam)); return TRUE;
             case WM_HSCROLL:
-                settings_.tones[0].brightness =
-                    static_cast<int>(SendDlgItemMessage(dialog, BrightnessSlider, TBM_GETPOS, 0, 0));
+                ChooseBrightness(
+                    static_cast<int>(SendDlgItemMessage(dialog, BrightnessSlider, TBM_GETPOS, 0, 0)));
                 settings_.tones[0].contrast =
                     static_cast<int>(SendDlgItemMessage(dialog, ContrastSlider, TBM_GETPOS, 0, 0));
                 ShowTones();

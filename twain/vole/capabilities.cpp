@@ -131,7 +131,7 @@ const Row rows[] = {
     {ICAP_BITORDER, "ICAP_BITORDER", TWTY_UINT16, TWON_ENUMERATION, settable, Are<TWBO_MSBFIRST>,
      double{TWBO_MSBFIRST}},
     {ICAP_BRIGHTNESS, "ICAP_BRIGHTNESS", TWTY_FIX32, TWON_RANGE, settable, Are<-1000, 1000, 10>, 0.0,
-     [] { return Value((source.settings.tones[0].brightness - 100) * 10.0); }, ChooseBrightness},
+     [] { return Value((BrightnessOf(source.settings) - 100) * 10.0); }, ChooseBrightness},
     {ICAP_COMPRESSION, "ICAP_COMPRESSION", TWTY_UINT16, TWON_ENUMERATION, settable, Are<TWCP_NONE>},
     {ICAP_CONTRAST, "ICAP_CONTRAST", TWTY_FIX32, TWON_RANGE, settable, Are<-1000, 1000, 10>, 0.0,
      [] { return Value((source.settings.tones[0].contrast - 100) * 10.0); },
@@ -362,6 +362,7 @@ Value Narrow(const Row& row, const TW_CAPABILITY& capability) {
         const auto isOffered = [&](const Value& item) { return OfferedAs(row, item).has_value(); };
         if (!taken || !std::ranges::all_of(taken->items, isOffered)) throw Refused{TWCC_BADVALUE};
         items = taken->items;
+        ChoiceOf(row).isNarrowed = true;
         return taken->items[taken->current];
     }
     if (capability.ConType == TWON_RANGE && row.container == TWON_RANGE) {
@@ -371,6 +372,7 @@ Value Narrow(const Row& row, const TW_CAPABILITY& capability) {
         if (!first || !last || taken->range.minimum > taken->range.maximum) throw Refused{TWCC_BADVALUE};
         items[0] = *first;
         items[1] = *last;
+        ChoiceOf(row).isNarrowed = true;
         return taken->current;
     }
     const auto value =
@@ -398,6 +400,7 @@ void Reset(const Row& row, TW_CAPABILITY& capability) {
     const Value usual = DefaultOf(row);
     ChangeSettings([&] {
         ChoiceOf(row).items = Offered(row);
+        ChoiceOf(row).isNarrowed = false;
         if (row.id == ICAP_FILTER) source.settings.filter = 0;  // the usual light may be that of no filter
         Take(row, usual);
     });
@@ -474,7 +477,8 @@ void BuildCapabilities() {
     source.choices.resize(std::size(rows));
     for (const Row& row : rows) {
         if (isFirst) ChoiceOf(row).chosen = row.fallback;
-        const bool isKept = !isFirst && !row.current && row.operations & TWQC_SET;
+        const bool isKept =
+            ChoiceOf(row).isNarrowed || (!isFirst && !row.current && row.operations & TWQC_SET);
         if (!isKept) ChoiceOf(row).items = Offered(row);
     }
 }

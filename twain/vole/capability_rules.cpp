@@ -203,7 +203,7 @@ Value CurrentPaperSize() {
 
 Value CurrentThreshold() {
     constexpr double usual = 128;
-    return source.settings.type == LineArt ? double(ThresholdOf(source.settings.tones[0].brightness)) : usual;
+    return source.settings.type == LineArt ? double(ThresholdOf(BrightnessOf(source.settings))) : usual;
 }
 
 Value CurrentUnit() {
@@ -248,21 +248,10 @@ Value UsualGamma() {
 
 namespace {
 
-void SetThreshold(const Value& value) {
-    constexpr double step = 10, furthest = 1000;
-    const double brightness = (255 - NumberIn(value)) / 255 * 2000 - 1000;
-    const double snapped = std::clamp(std::round(brightness / step) * step, -furthest, furthest);
-    source.settings.tones[0].brightness = WholeIn(snapped * 0.1 + 100);
-}
-
-// The limit of black and white, maybe another application's, is no brightness of other pages.
-void ChangeTones(int typeBefore) {
-    constexpr int plain = 100;
-    const bool wasLineArt = typeBefore == LineArt, isLineArt = source.settings.type == LineArt;
-    if (wasLineArt && !isLineArt) source.settings.tones[0].brightness = source.ownBrightness.value_or(plain);
-    if (!isLineArt || wasLineArt) return;
-    source.ownBrightness = source.settings.tones[0].brightness;
-    if (source.ownThreshold) SetThreshold(*source.ownThreshold);
+// What black and white has is no brightness of other pages, unless the application has chosen it as such.
+void BrightenOtherPages() {
+    if (source.settings.type != LineArt && source.ownBrightness)
+        source.settings.tones[0].brightness = *source.ownBrightness;
 }
 
 }  // namespace
@@ -270,7 +259,7 @@ void ChangeTones(int typeBefore) {
 // With plain tones, except where somebody gives back what he was told, his own tones before the kind.
 void ChoosePixelType(const Value& value) {
     if (source.hasOwnTones && value == CurrentPixelType()) return;
-    const int pixels = WholeIn(value), before = WholeOf(ICAP_BITDEPTH), typeBefore = source.settings.type;
+    const int pixels = WholeIn(value), before = WholeOf(ICAP_BITDEPTH);
     SetChosen(ICAP_BITDEPTHREDUCTION, CurrentReduction());
     const bool isFineOrCoarse = before == 4 || before == 16;
     const int depth = pixels == TWPT_BW                       ? 1
@@ -278,7 +267,7 @@ void ChoosePixelType(const Value& value) {
                       : pixels == TWPT_GRAY && isFineOrCoarse ? before
                                                               : 8;
     ChooseImageType(source.settings, TypeOf(pixels, depth));
-    ChangeTones(typeBefore);
+    BrightenOtherPages();
 }
 
 void ChooseDepth(const Value& value) {
@@ -286,11 +275,11 @@ void ChooseDepth(const Value& value) {
 }
 
 void ChooseReduction(const Value& value) {
-    const int reduction = WholeIn(value), typeBefore = source.settings.type;
+    const int reduction = WholeIn(value);
     if (reduction == TWBR_DIFFUSION) SetHalftone(Halftones() + 1);
     if (reduction == TWBR_HALFTONE && source.settings.halftone > Halftones()) SetHalftone(1);
     if (IsBits()) source.settings.type = reduction == TWBR_THRESHOLD ? LineArt : Halftone;
-    ChangeTones(typeBefore);
+    BrightenOtherPages();
 }
 
 void ChooseHalftone(const Value& value) {
@@ -347,14 +336,15 @@ void ChooseLightPath(const Value& value) {
 }
 
 void ChooseBrightness(const Value& value) {
-    source.settings.tones[0].brightness = WholeIn(NumberIn(value) * 0.1 + 100);
-    source.ownBrightness = source.settings.tones[0].brightness;
-    source.ownThreshold = {};
+    source.ownBrightness = source.settings.ownLineArtBrightness = WholeIn(NumberIn(value) * 0.1 + 100);
+    BrightenOtherPages();
 }
 
 void ChooseThreshold(const Value& value) {
-    source.ownThreshold = value;
-    if (source.settings.type == LineArt) SetThreshold(value);
+    constexpr double step = 10, furthest = 1000;
+    const double brightness = (255 - NumberIn(value)) / 255 * 2000 - 1000;
+    const double snapped = std::clamp(std::round(brightness / step) * step, -furthest, furthest);
+    source.settings.ownLineArtBrightness = WholeIn(snapped * 0.1 + 100);
 }
 
 // Where grey is seen in one colour that colour is told without a filter, too. Who gives it back still means all tones.

@@ -5,6 +5,7 @@
 
 #include "platform/system/memory.h"
 #include "twain/page_steps.h"
+#include "twain/vole/capability_rules.h"
 #include "twain/vole/source.h"
 
 namespace twain {
@@ -130,7 +131,7 @@ void SetLayout(const TW_IMAGELAYOUT& layout) {
         WholeOf(ICAP_UNITS) == TWUN_PIXELS && ApplicationName() == "OmniPage Limited Edition";
     if (alwaysWantsLetters) {
         UseLetter();
-        source.settings.tones[0].brightness = 100;
+        ChooseBrightness(0.0);
     }
     const bool isPossible = alwaysWantsLetters || SetFrame(FromFrame(layout.Frame));
     if (!isPossible) UseLetter();

@@ -80,7 +80,7 @@ void ChooseSteps(ScanSettings& page) {
     if (page.type == GreyPage || page.type == Grey4Page) page.colorMatch = 0;
     if (page.type > HalftonePage) return;
 
-    page.threshold = ThresholdOf(page.tones[0].brightness);
+    page.threshold = ThresholdOf(BrightnessOf(source.settings));
     for (Tones& tones : page.tones) {
         tones.highlight = 255;
         tones.shadow = 0;

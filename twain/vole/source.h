@@ -23,6 +23,7 @@ enum class State { Loaded = 3, Open = 4, Enabled = 5, Ready = 6, Delivered = 7 }
 struct Choice {
     Values items;  // of a range: smallest, largest, step
     Value chosen;
+    bool isNarrowed = false;  // by the application, which takes no others
 };
 
 struct Source {
@@ -44,10 +45,7 @@ struct Source {
     ScanSettings settings;        // the user's
     std::vector<Choice> choices;  // one for each row
     bool hasOwnTones = false;     // chosen since it was opened or enabled last
-    // Black and white has its limit in the place of the brightness, which waits here, and the limit of an application that
-    // chooses it before.
-    std::optional<int> ownBrightness;
-    std::optional<Value> ownThreshold;
+    std::optional<int> ownBrightness;  // the same, for whatever kind of pages comes
 
     // A page on its way: made of the settings each time, so that these stay as they are.
     ScanSettings page;

@@ -317,8 +317,7 @@ std::string NameInSettings() {
 
 void LoadSettings() {
     ScanSettings& settings = source.settings;
-    source.ownBrightness = {};  // the user may have chosen another one
-    source.ownThreshold = {};
+    source.ownBrightness = {};           // the user may have chosen another one
     const int planar = settings.planar;  // that's for the application
     settings = {};
     settings.planar = planar;

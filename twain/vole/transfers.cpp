@@ -301,6 +301,7 @@ void TakeWishesOfPaperCom() {
     }
     settings.invert = read("Invert", 0);
     settings.filter = 0;
+    settings.lineArtBrightness = settings.ownLineArtBrightness = -1;
     for (Tones& tones : settings.tones) {
         tones.contrast = read("Contrast", 127) * 100 / 127;
         tones.brightness = read("Brightness", 127) * 100 / 127;
