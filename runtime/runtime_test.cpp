@@ -12,6 +12,7 @@
 
 #include "platform/controls/controls.h"
 #include "platform/system/files.h"
+#include "platform/system/ini.h"
 #include "platform/system/module.h"
 #include "platform/system/resources.h"
 #include "platform/window/testing.h"
@@ -112,6 +113,9 @@ TEST(Runtime, KeepsSettingsInFiles) {
     };
     EXPECT_EQ(host.driver.Send(message::SaveSettings, reinterpret_cast<WPARAM>(save), file), 0);
     EXPECT_THAT(saved, HasSubstr("TINY|ImageWidth|1234|C:\\settings.ini\n"));
+
+    EXPECT_EQ(QelTransferTag(&host.driver, nullptr, nullptr, tag::ImageWidth, TRUE, nullptr), 0);
+    EXPECT_EQ(ReadIniText("TINY", "ImageWidth", "", "setscan.ini"), "1234") << "the usual file";
 }
 
 TEST(Runtime, TranslatesByTheDriverWhoseTurnItIs) {

@@ -264,7 +264,7 @@ ResultWord SaveAllSettings(const ModuleRecord& module, const SettingsFile& file)
 
 ResultWord QelTransferTag(ModuleRecord* module, SettingsReader reader, const char* file, int tag, BOOL save,
                           SettingsWriter writer) {
-    if (!module || !file) return MakeResult(error::BadParameter, 0);
+    if (!module) return MakeResult(error::BadParameter, 0);
     SettingsFile settings{.reader = reader, .path = file};
     if (writer) {
         settings.saver = [writer](const char* section, const char* key, const char* value, const char* path) {
