@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <sys/resource.h>
 #include <tiffio.h>
+#include <unistd.h>
 #include <zbar.h>
 
 #include <csignal>
@@ -542,6 +543,12 @@ TEST_F(Engine, LooksAtTheFolderBeforeItTakesPaper) {
         EXPECT_THAT(application.error, HasSubstr(words));
         EXPECT_EQ(scanner->SheetsLeft(), 10u);
     }
+    // Of a program that was killed in mid-page. In a container it had this one's number.
+    const std::string leftover =
+        application.folder + "\\qpg0a1b2c3d00000007.tif." + std::to_string(getpid()) + "-7.part";
+    WriteWholeFile(leftover, "II*");
+    std::filesystem::last_write_time(LinuxPath(leftover),
+                                     std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
     std::filesystem::current_path(LinuxPath("C:\\"));
     application.engine->put_OutputDirectory(BStr("  " + application.folder.substr(3) + " "));
     ExpectTheNextScanToWork(application);

@@ -1,6 +1,7 @@
 #include "scanengine/lynx/pages.h"
 
 #include <signal.h>
+#include <unistd.h>
 
 #include <atomic>
 #include <cerrno>
@@ -17,6 +18,17 @@
 #include "platform/system/paths.h"
 #include "scanengine/lynx/debug_output.h"
 #include "scanengine/lynx/exception.h"
+
+// Begins the names of all pages that this program scans.
+static const std::string& OwnStart() {
+    static const std::string start = []() -> std::string {
+        const unsigned run = std::random_device{}();
+        char text[12];
+        std::snprintf(text, sizeof(text), "qpg%04x%04x", run & 0x7FFF, run >> 16 & 0x7FFF);
+        return text;
+    }();
+    return start;
+}
 
 std::string OutputFolder(const std::string& named) {
     constexpr char blanks[] = " \t\r\n";
@@ -42,8 +54,9 @@ std::optional<FileTime> TryToWriteInto(const std::string& folder) {
     return isWritten && isClosed ? std::optional(now) : std::nullopt;
 }
 
-// A page that was being written when its program was killed: qpg0a1b2c3d00000007.tif.4711-7.part has the program's number.
-// Another computer's program may be writing into the folder, too, by another clock than this computer's.
+// A page that was being written when its program was killed: qpg0a1b2c3d00000007.tif.4711-7.part has the program's number,
+// which in a container is this one's, too. Another computer's program may be writing into the folder, too, by another clock
+// than this computer's.
 void ClearLeftovers(const std::string& folder, FileTime now) {
     constexpr auto lately = std::chrono::minutes(1);
     std::error_code ignored;
@@ -52,23 +65,24 @@ void ClearLeftovers(const std::string& folder, FileTime now) {
         unsigned program = 0;
         char end[6] = "";
         if (std::sscanf(name.c_str(), "qpg%*16[0-9a-f].tif.%u-%*u%5s", &program, end) != 2) continue;
-        if (std::string_view(end) != ".part" || program == 0 || kill(static_cast<pid_t>(program), 0) == 0 ||
-            errno != ESRCH)
-            continue;
+        if (std::string_view(end) != ".part" || program == 0) continue;
+        const auto number = static_cast<pid_t>(program);
+        const bool isRunning =
+            number == getpid() ? name.starts_with(OwnStart()) : kill(number, 0) == 0 || errno != ESRCH;
+        if (isRunning) continue;
         const FileTime written = entry.last_write_time(ignored);
         if (!ignored && now - written > lately) std::filesystem::remove(entry.path(), ignored);
     }
 }
 
 std::string MakeUniqueFileName(const std::string& folder) {
-    static const unsigned run = std::random_device{}();
     static std::atomic<unsigned> counter = 0;
-    const std::string start = LinuxPath(folder) + "/qpg";
+    const std::string start = LinuxPath(folder) + "/" + OwnStart();
     std::string name;
     std::error_code unreachable;  // told by who makes the file
     do {
-        char number[17];
-        std::snprintf(number, sizeof(number), "%04x%04x%08x", run & 0x7FFF, run >> 16 & 0x7FFF, ++counter);
+        char number[9];
+        std::snprintf(number, sizeof(number), "%08x", ++counter);
         name = start + number + ".tif";
     } while (std::filesystem::exists(name, unreachable));
     WriteDebugOutput("Unique file name:" + name);
