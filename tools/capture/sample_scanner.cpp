@@ -190,7 +190,10 @@ std::string ShowImages(const fs::path& folder) {
         throw std::invalid_argument(
             "\"" + folder.string() +
             (fs::exists(folder) ? "\" is a file. Name the folder that it lies in." : "\" isn't there."));
-    const auto isFile = [](const fs::directory_entry& entry) { return entry.is_regular_file(); };
+    const auto isFile = [](const fs::directory_entry& entry) {
+        std::error_code unreachable;
+        return entry.is_regular_file(unreachable);
+    };
     const auto options = fs::directory_options::skip_permission_denied;
     if (std::ranges::none_of(fs::recursive_directory_iterator(folder, options), isFile))
         throw std::invalid_argument("There are no files in \"" + folder.string() + "\".");
@@ -228,11 +231,12 @@ int main(int count, char** arguments) {
         const std::string program =
             isSample ? TryOut(names.size() == 2 ? names[1] : AnyDriver(), isColour, changes)
                      : ShowImages(kind);
-        if (isatty(STDOUT_FILENO))
+        const bool isTyped = isatty(STDOUT_FILENO);
+        if (isTyped)
             std::fputs("A simulated scanner is connected and chosen. Press \"Scan\" in \"Scan documents\", or start in this "
                        "program's folder:\n\n",
                        stderr);
-        std::puts(program.c_str());
+        std::puts(((isTyped ? "./" : "") + program).c_str());
         return 0;
     } catch (const std::invalid_argument& error) {
         std::fprintf(stderr, "%s\n", error.what());
