@@ -562,7 +562,7 @@ TEST_F(Engines, CanBeCancelledByAnotherThread) {
         Bytes data(std::size_t{3} * page.PixelNum * page.LineNum);
         BYTE status = 0;
         const BOOL isRead = engine->ReadScan(&status, data.data(), static_cast<DWORD>(data.size()));
-        EXPECT_TRUE(!isRead || status != 0);
+        EXPECT_FALSE(isRead);
         EXPECT_TRUE(engine->StopScan());
         EXPECT_TRUE(Scan(page) == Photograph(page, SheetSide::Front, ImageKind::Colour, 300));
     }

@@ -147,6 +147,7 @@ bool Dormouse::ReadScan(std::span<std::uint8_t> buffer) {
     for (;;) {
         buffer = buffer.subspan(side_.Take(buffer));
         if (buffer.empty()) return true;
+        if (hasEnded_ && isCancelled) throw EngineError{NoScan};
         if (hasEnded_ || side_.LinesToCome() == 0) return false;
         side_.Add(
             link.ReadLines(side_.ScannedLine(), side_.NextRead(IsOnePass() ? 40960 : 0x80000), hasEnded_));
