@@ -83,6 +83,7 @@ void ShrewDevice::Forget() {
 bool ShrewDevice::FindTarget() {
     constexpr int targets = 7;
     const int adapters = CountAdapters(aspi_);
+    bool isTaken = false;
     for (adapter_ = 0; adapter_ < adapters; ++adapter_) {
         for (target_ = 0; target_ < targets; ++target_) {
             try {
@@ -90,11 +91,13 @@ bool ShrewDevice::FindTarget() {
                 Inquire(data);
                 Run(scsi::TestUnitReadyCDB());
                 return true;
-            } catch (const EngineError&) {
+            } catch (const EngineError& error) {
+                isTaken |= error.number == IsTaken;
             }
         }
     }
     Forget();
+    if (isTaken) throw EngineError{IsTaken};
     return false;
 }
 

@@ -23,7 +23,7 @@ class ShrewDevice final : public CommandLink {
     void Choose(int adapter, int target);  // over ASPI, from then on
     void Forget();
     bool IsChosen() const { return adapter_ >= 0 && adapter_ < 128 && target_ >= 0; }
-    bool FindTarget();  // a scanner of ours that is ready
+    bool FindTarget();  // a scanner of ours that is ready; throws when somebody else has it
     int Target() const { return target_; }
     void ReadAddress();  // of the device file's scanner
 
