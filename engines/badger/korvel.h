@@ -109,7 +109,7 @@ class Korvel {
     // Whoever dies lets go of it.
     class Lock {
       public:
-        explicit Lock(const char* name) : mutex_(CreateMutex(nullptr, FALSE, name)) {}
+        explicit Lock(const char* name) : mutex_(CreateSharedMutex(name)) {}
         ~Lock() { CloseHandle(mutex_); }
         Lock(const Lock&) = delete;
         Lock& operator=(const Lock&) = delete;

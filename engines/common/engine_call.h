@@ -28,8 +28,7 @@ class EngineCalls {
         int isBusy, noMemory;               // errors
         void (*tell)(int error) = nullptr;  // of each
     };
-    explicit EngineCalls(const Habits& habits)
-        : habits_(habits), lock_(CreateMutex(nullptr, FALSE, habits.lock)) {}
+    explicit EngineCalls(const Habits& habits) : habits_(habits), lock_(CreateSharedMutex(habits.lock)) {}
     ~EngineCalls() {
         EndPage();
         CloseHandle(lock_);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <climits>
+#include <optional>
 
 #include "engines/common/ability.h"
 #include "engines/common/page_assembler.h"
@@ -70,7 +71,7 @@ class UsbEngine {
     static constexpr int busy = 150;
     const char* const scanClaim;             // its name, for all programs
     engine::InquiryData scanner_;            // as GetToKnow has found it
-    DeviceClaim claim_;                      // while a page is scanned
+    std::optional<DeviceClaim> claim_;       // while a page is scanned
     EngineScanParam page_;                   // as it's wanted
     int xResolution_ = 0, yResolution_ = 0;  // of the scanner
     PagePlan plan_;

@@ -65,6 +65,12 @@ class DeviceClaim {
     bool isFirst_ = false;
 };
 
+// For calls that wait for each other, in whatever program. Where names can't be shared, those of this program do.
+inline HANDLE CreateSharedMutex(const char* name) {
+    const HANDLE shared = CreateMutex(nullptr, FALSE, name);
+    return shared ? shared : CreateMutex(nullptr, FALSE, nullptr);
+}
+
 // The kit's own claim, for each scan and each start: two at once would take each other's pages. Where names can't be shared
 // (a full disk), it does without.
 inline DeviceClaim ClaimPlace(const SDKDevC& device) {

@@ -1,6 +1,7 @@
 #include "platform/system/devices.h"
 
 #include <fcntl.h>
+#include <sys/mman.h>
 #include <sys/stat.h>
 
 #include <algorithm>
@@ -137,13 +138,16 @@ class DeviceHandle final : public OpenFile {
     std::thread worker_;
 };
 
-// Devices have no file of their own, so a file of their name is what openers claim.
+// Devices have no file of their own, so a file of their name is what openers claim. Where there can't be any, as where all can
+// only be read, nobody is kept away.
 Descriptor ClaimDevice(const std::string& name, DWORD share) {
     const std::string folder = RootFolder() + "/devices";
-    mkdir(folder.c_str(), 0700);
+    const bool hasFolder = mkdir(folder.c_str(), 0700) == 0 || errno == EEXIST;
     std::string file = ToLower(name);
     std::ranges::replace(file, '/', '-');
     Descriptor claim(open((folder + "/" + file).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600));
+    if (claim < 0 && (!hasFolder || errno == EROFS))
+        return Descriptor(memfd_create(file.c_str(), MFD_CLOEXEC));
     if (claim < 0) return FailWithErrno(errno), Descriptor();
     if (!LockByte(claim, share == 0 ? F_WRLCK : F_RDLCK, 0))
         return Fail(ERROR_SHARING_VIOLATION), Descriptor();

@@ -10,6 +10,7 @@
 #include "platform/scsi/aspi_request.h"
 #include "platform/system/ini.h"
 #include "platform/system/optional_library.h"
+#include "platform/system/paths.h"
 
 namespace {
 
@@ -29,6 +30,8 @@ std::string Words(int problem) {
     };
     for (const auto& [number, text] : texts)
         if (number == problem) return text;
+    if (problem == korvel::FileProblem)
+        return "The scanner's settings can't be written into \"" + ShownPath(WindowsFolder()) + "\".";
     return "The scanner reports the error " + std::to_string(problem) + ".";
 }
 
