@@ -50,15 +50,19 @@ class UsbUnit final : public ScsiUnit, public std::enable_shared_from_this<UsbUn
     }
 
     std::optional<std::size_t> ReadRaw(std::span<std::uint8_t> data, const Patience& patience) override {
+        awaitsData_ = false;
         return Attempt([&](UsbConnection& connection) { return connection.Read(data, patience); });
     }
     std::size_t WriteRaw(std::span<const std::uint8_t> data, const Patience& patience) override {
         const auto write = [&](UsbConnection& connection) {
-            return connection.Write(data, patience), data.size();
+            return connection.Write(data, patience, !awaitsData_), data.size();
         };
-        return Attempt(write).value_or(0);
+        const auto written = Attempt(write);
+        awaitsData_ = written.has_value();
+        return written.value_or(0);
     }
     bool ReadEvent(std::span<std::uint8_t, 8> event, const Patience& patience) override {
+        awaitsData_ = false;
         return Attempt([&](UsbConnection& connection) { return connection.ReadEvent(event, patience); })
             .has_value();
     }
@@ -194,6 +198,8 @@ class UsbUnit final : public ScsiUnit, public std::enable_shared_from_this<UsbUn
     std::weak_ptr<const Use> use_;
     std::shared_ptr<UsbConnection> connection_;
     std::weak_ptr<UsbConnection> inStep_;  // its last command has come to its end
+    std::atomic<bool> awaitsData_ =
+        false;  // a command that was written raw: what is written next belongs to it
 };
 
 // Who has one keeps it while it is unplugged, and shares it with those who find the scanner when it is back.
