@@ -3,6 +3,7 @@
 //     auto* detect = FindExport<decltype(CalcDetectSkew)>(LoadLibrary("leveret.dll"), "CalcDetectSkew");
 //     if (detect(width, height, rowBytes, pixels, &angle, &corners, &size, darkPage, accuracy)) ...
 //
+// LoadLibrary and FindExport are in platform/system/module.h.
 // "leveret.INI" beside the library may set the defaults. Calls may run side by side.
 //
 // It is for other programs. The Ruvudaz drivers offer to crop pages where it is installed, but find them with

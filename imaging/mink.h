@@ -5,6 +5,7 @@
 //     const int error = execute(&image, &parameters);
 //     const void* result = image.outBuffKind == 1 ? GlobalLock(image.hOutBuff) : image.pOrgImg;
 //
+// LoadLibrary and FindExport are in platform/system/module.h, GlobalLock in platform/system/memory.h.
 // Calls keep no state and may run side by side.
 #pragma once
 

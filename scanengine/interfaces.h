@@ -20,7 +20,8 @@ enum EngineEvent : DISPID {
 inline constexpr HRESULT ScannerNotReached = Result(0x80040070), NoScannerChosen = Result(0x80041A38);
 
 // Two more that programs tell apart. The last line of a ScannerFailed's text ends with a number: "[61107]" is an open cover,
-// "[61024]" a file that can't be written; both are 65536 less an error of runtime/protocol.h.
+// "[61024]" a file that can't be written; both are 65536 less an error of runtime/protocol.h. The Lumbrisk Glimmerton 755 tells
+// nobody what keeps its paper: a jam and an open cover are "[61010]" there.
 inline constexpr HRESULT PaperJammed = Result(0x80041A36), ScannerFailed = Result(0x80040067);
 
 // Of a page that was asked for by itself: the feeder is empty, so the stack has ended.
