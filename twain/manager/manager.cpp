@@ -319,12 +319,13 @@ TW_UINT16 ProcessEvent(TW_IDENTITY& application, TW_UINT32 id, std::shared_ptr<L
     return TWRC_DSEVENT;
 }
 
-// Or disable. What waits was of the last batch, unless the source refuses to begin or end one. The thread that scans hears of
-// pages, which may be another one than that which has opened the manager.
-TW_UINT16 Enable(TW_IDENTITY& application, TW_UINT32 id, std::shared_ptr<LoadedSource> source,
-                 TW_UINT32 group, TW_UINT16 message, void* data) {
+// Enables or disables the source. What waits was of the last batch, unless the source refuses to begin or end one. The thread
+// that scans hears of pages, which may be another one than that which has opened the manager.
+TW_UINT16 ChangeUse(TW_IDENTITY& application, TW_UINT32 id, std::shared_ptr<LoadedSource> source,
+                    TW_UINT32 group, TW_UINT16 message, void* data) {
     auto waiting = std::exchange(manager.messages[id], {});
-    if (const auto owner = manager.applications.find(manager.owners[id]); owner != manager.applications.end())
+    const auto owner = manager.applications.find(manager.owners[id]);
+    if (message != MSG_DISABLEDS && owner != manager.applications.end())
         owner->second.scanThread = GetCurrentThreadId();
     const TW_UINT16 answer = Call(std::move(source), application, group, DAT_USERINTERFACE, message, data);
     if (answer != TWRC_SUCCESS && !waiting.empty()) manager.messages[id] = std::move(waiting);
@@ -341,7 +342,7 @@ TW_UINT16 DSM_Entry(TW_IDENTITY* origin, TW_IDENTITY* destination, TW_UINT32 gro
         const auto& [id, source] = *found;
         if (message == MSG_PROCESSEVENT && data)
             return ProcessEvent(*origin, id, source, *static_cast<TW_EVENT*>(data));
-        if (dat == DAT_USERINTERFACE) return Enable(*origin, id, source, group, message, data);
+        if (dat == DAT_USERINTERFACE) return ChangeUse(*origin, id, source, group, message, data);
         return Call(source, *origin, group, dat, message, data);
     }
     if (group == DG_CONTROL && dat == DAT_PARENT) return OnParent(*origin, message, static_cast<HWND*>(data));
