@@ -181,6 +181,30 @@ TEST(Paths, AreShownAsThisMachineWritesThemAndTypedInEitherForm) {
     setenv("HOME", home.c_str(), 1);
 }
 
+// He would obey what lies there, and its owner couldn't change what he leaves.
+TEST(Paths, RootWorksInNobodyElsesRootFolder) {
+    if (geteuid() != 0) GTEST_SKIP() << "only root";
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    constexpr uid_t user = 1, fromOutside = 54321;
+    const std::string around = std::getenv("SCANNING_ROOT") + std::string("/roots");
+    const struct {
+        uid_t owner, ownerOfContent;
+        bool isTaken;
+    } cases[] = {{0, 0, true}, {fromOutside, fromOutside, true}, {user, user, false}, {0, user, false}};
+    for (const auto& [owner, ownerOfContent, isTaken] : cases) {
+        const std::string folder =
+            around + "/" + std::to_string(owner) + "-" + std::to_string(ownerOfContent);
+        fs::create_directories(folder + "/c");
+        ASSERT_EQ(chown(folder.c_str(), owner, 0) + chown((folder + "/c").c_str(), ownerOfContent, 0), 0);
+        const auto look = [&] {
+            setenv("HOME", around.c_str(), 1);
+            setenv("SCANNING_ROOT", folder.c_str(), 1);
+            std::exit(HasOwnRoot() && RootFolder() == folder);
+        };
+        EXPECT_EXIT(look(), testing::ExitedWithCode(isTaken), "") << folder;
+    }
+}
+
 TEST(Paths, HaveVariablesInThem) {
     EXPECT_EQ(ExpandEnvironment("%windir%\\%nothing%\\100%"), "C:\\Windows\\%nothing%\\100%");
 }

@@ -46,14 +46,32 @@ void MakePrivateFolders(const fs::path& path) {
     mkdir(path.c_str(), 0700);
 }
 
+// An account that this computer doesn't know is nobody: containers show so what they have from outside.
+bool IsOfAnotherUser(const fs::path& path) {
+    struct stat file {};
+    return stat(path.c_str(), &file) == 0 && file.st_uid != geteuid() && getpwuid(file.st_uid);
+}
+
+// Where another user has something, root would obey what lies there, and leave files that its owner can't change.
+bool IsForRoot(const std::string& folder) {
+    std::error_code error;
+    bool isOwn = !IsOfAnotherUser(folder);
+    for (fs::directory_iterator entry(folder, error), end; isOwn && !error && entry != end;
+         entry.increment(error))
+        isOwn = !IsOfAnotherUser(*entry);
+    return isOwn;
+}
+
 struct Root {
     std::string path;
+    bool isNamed;  // by SCANNING_ROOT
 
     Root() {
+        const char* const named = std::getenv("SCANNING_ROOT");
+        isNamed = named && *named && (geteuid() != 0 || IsForRoot(named));
         const std::string home = HomeFolder();
-        const fs::path wanted = fs::absolute(
-            HasOwnRoot() ? fs::path(std::getenv("SCANNING_ROOT"))
-                         : fs::path(home.empty() ? std::string(nowhere) : home) / ".local/share/scanning");
+        const fs::path usual = fs::path(home.empty() ? nowhere : home) / ".local/share/scanning";
+        const fs::path wanted = fs::absolute(isNamed ? fs::path(named) : usual);
         for (const char* folder : {"c/Windows/System32", "c/Temp"}) MakePrivateFolders(wanted / folder);
         std::error_code error;
         path = fs::canonical(wanted, error).string();
@@ -129,11 +147,6 @@ DWORD CopyExisting(const char* path, char* buffer, DWORD size) {
 
 }  // namespace
 
-bool HasOwnRoot() {
-    const char* const root = std::getenv("SCANNING_ROOT");
-    return root && *root;
-}
-
 // Root may have come with somebody else's HOME, as with "sudo -E", or with one that all share, such as /tmp. What lies there
 // isn't root's to trust, and what he leaves there its owner couldn't change any more.
 static bool IsOwnHome(const char* home) {
@@ -157,9 +170,15 @@ bool IsBelowRoot(std::string_view path) {
     return path.starts_with(root) && (path.size() == root.size() || path[root.size()] == '/');
 }
 
-std::string RootFolder() {
+static const Root& TheRoot() {
     static Lasting<Root> root;
-    return root->path;
+    return *root;
+}
+std::string RootFolder() {
+    return TheRoot().path;
+}
+bool HasOwnRoot() {
+    return TheRoot().isNamed;
 }
 
 constexpr std::string_view exact = "\\\\?\\";

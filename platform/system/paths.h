@@ -18,7 +18,8 @@
 #include "platform/types.h"
 
 std::string RootFolder();
-bool HasOwnRoot();  // SCANNING_ROOT names it: such a root folder is a computer of its own
+// SCANNING_ROOT names it: such a root folder is a computer of its own. Root has his usual one where it names somebody else's.
+bool HasOwnRoot();
 // Of the user, HOME or not, never another user's for root; empty when this machine knows none.
 std::string HomeFolder();
 
