@@ -23,8 +23,12 @@ OstrelDriverC::OstrelDriverC(const OstrelTables& tables) : tables_(tables), devi
     AddTags(tables.settings);
 }
 
-LANGID OstrelDriverC::UserLanguage() const {
-    return static_cast<LANGID>(ReadSimulated("Locale", GetUserDefaultLangID()));
+LANGID OstrelDriverC::UserCountry(const char* category) const {
+    const LANGID country = GetUserCountry(category);
+    return static_cast<LANGID>(ReadSimulated("Locale", country ? country : GetUserDefaultLangID()));
+}
+bool OstrelDriverC::KnowsUserCountry() const {
+    return ReadSimulated("Locale", GetUserCountry("LC_PAPER")) != 0;
 }
 
 bool OstrelDriverC::Prints() {
@@ -33,7 +37,8 @@ bool OstrelDriverC::Prints() {
 
 void OstrelDriverC::OnOpen() {
     if (const int language = ReadSimulated("Language", 0)) language_.emplace(static_cast<LANGID>(language));
-    KeepFirstPageSize(UsesLetter(UserLanguage()) ? "Letter - 8.5 x 11 in" : "A4 - 210 x 297 mm");
+    if (KnowsUserCountry())
+        KeepFirstPageSize(UsesLetter(UserCountry("LC_PAPER")) ? "Letter - 8.5 x 11 in" : "A4 - 210 x 297 mm");
     SDKDriverBaseC::OnOpen();
 }
 

@@ -134,7 +134,8 @@ class OstrelDriverC : public SDKDriverBaseC {
     Extent<SDKRatC> GetAreaMaximum(Axis axis) override;
     bool CanRotate() override;
 
-    LANGID UserLanguage() const;
+    LANGID UserCountry(const char* category) const;  // of GetUserCountry; where that knows none, his language
+    bool KnowsUserCountry() const;                   // else what follows it isn't kept
     PageDimensions GetLargestPage();  // that the chosen source takes
     // What the scanner hears without a scan; while one runs, behind it.
     void SendEnergySaver();

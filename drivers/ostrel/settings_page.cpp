@@ -109,7 +109,8 @@ SDKRatC FrontResolution(SDKTagBaseC& tag) {
 
 SDKChoiceBaseC LengthUnits(SDKTagBaseC& tag) {
     constexpr LANGID americanEnglish = 0x0409;
-    return List({0, 1, 2}, Driver(tag).UserLanguage() == americanEnglish ? UnitInches : UnitCentimetres);
+    const bool usesInches = Driver(tag).UserCountry("LC_MEASUREMENT") == americanEnglish;
+    return List({0, 1, 2}, usesInches ? UnitInches : UnitCentimetres);
 }
 
 // Scans are so many sides long, whatever pictures those give; the scanner is asked for whole sheets.

@@ -367,7 +367,7 @@ int GetSideOrientation(SettingOwner& driver) {
 static std::string UsualPageSize(const std::string& ofModel) {
     constexpr const char *letter = "Letter - 8.5 x 11 in", *a4 = "A4 - 210 x 297 mm";
     if (ofModel != letter && ofModel != a4) return ofModel;
-    return UsesLetter(GetUserDefaultLangID()) ? letter : a4;
+    return UsesLetter(GetUserCountry("LC_PAPER")) ? letter : a4;
 }
 
 void PreferChosenPageSize(Capabilities& can) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cctype>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -196,6 +197,16 @@ LANGID GetUserDefaultLangID() {
     for (const char* name : {"SCANNING_LANGUAGE", "LC_ALL", "LC_MESSAGES", "LANG"})
         if (const char* value = std::getenv(name); value && *value) return LanguageOf(value);
     return americanEnglish.id;
+}
+
+LANGID GetUserCountry(const char* category) {
+    for (const char* name : {"SCANNING_LANGUAGE", "LC_ALL", category, "LANG"}) {
+        const char* const value = std::getenv(name);
+        if (!value || !*value || std::isdigit(static_cast<unsigned char>(*value))) continue;
+        const std::string_view place(value, std::strcspn(value, ".@"));
+        return place == "C" || place == "POSIX" ? 0 : LanguageOf(place);
+    }
+    return 0;
 }
 
 LCID GetUserDefaultLCID() {

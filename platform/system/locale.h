@@ -25,7 +25,11 @@ LANGID GetUserDefaultLangID();
 LCID GetUserDefaultLCID();
 LCID GetSystemDefaultLCID();
 
-bool UsesLetter(LANGID language);  // the paper of its country; elsewhere it is A4
+// Where the user writes and measures, whatever language he reads: the same from LC_ALL, `category` ("LC_PAPER",
+// "LC_MEASUREMENT") or LANG. A number in SCANNING_LANGUAGE tells the language alone, as setups do. 0 when they name no
+// country, as where services run.
+LANGID GetUserCountry(const char* category);
+bool UsesLetter(LANGID language);  // the paper of its country; elsewhere it is A4. 0: the user's language
 
 // The length with the closing zero; 0 for a locale or item that isn't known.
 int GetLocaleInfo(LCID locale, DWORD item, char* buffer, int size);

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+
 #include "platform/system/files.h"
 #include "platform/system/fill_in.h"
 #include "platform/system/language_file.h"
@@ -86,6 +88,26 @@ TEST(Locale, WritesDatesInItsLanguage) {
         EXPECT_EQ(GetUserDefaultLangID(), language) << name;
     }
     unsetenv("SCANNING_LANGUAGE");
+}
+
+// Desktops in Germany that speak English say so; setups hand the language of their texts on, and services have none.
+TEST(Locale, KnowsWhereItsUserWrites) {
+    constexpr const char* names[] = {"SCANNING_LANGUAGE", "LC_ALL", "LC_PAPER", "LANG"};
+    const std::string before = std::getenv(names[0]) ? std::getenv(names[0]) : "";
+    const struct {
+        const char* values[4];
+        LANGID country;
+    } cases[] = {{{"", "", "de_DE.UTF-8", "en_US.UTF-8"}, 0x0407},
+                 {{"1033", "", "", "de_DE.UTF-8"}, 0x0407},
+                 {{"en_US", "", "de_DE.UTF-8", ""}, 0x0409},
+                 {{"", "C.UTF-8", "de_DE.UTF-8", "de_DE.UTF-8"}, 0},
+                 {{"1033", "", "", ""}, 0}};
+    for (const auto& [values, country] : cases) {
+        for (std::size_t i = 0; i < std::size(names); ++i) setenv(names[i], values[i], 1);
+        EXPECT_EQ(GetUserCountry("LC_PAPER"), country) << values[0] << values[1] << values[2];
+    }
+    for (const char* name : names) unsetenv(name);
+    if (!before.empty()) setenv(names[0], before.c_str(), 1);
 }
 
 // Makers have written them on other computers, and know other forms of a language.

@@ -99,7 +99,7 @@ std::string FetchCalibrationPrompt(SDKTagBaseC& tag) {
     constexpr int notChosen = 517, calibrationSheet = 518, letterSheet = 519, a4Sheet = 520;
     switch (tag.Other("CalMode").GetLong()) {
         case 1: return LocalisedText(calibrationSheet);
-        case 2: return LocalisedText(UsesLetter(Driver(tag).UserLanguage()) ? letterSheet : a4Sheet);
+        case 2: return LocalisedText(UsesLetter(Driver(tag).UserCountry("LC_PAPER")) ? letterSheet : a4Sheet);
         default: return LocalisedText(notChosen);
     }
 }

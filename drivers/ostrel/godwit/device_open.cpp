@@ -116,13 +116,13 @@ void GodwitDriverC::TakeOverAbilities() {
 // English-speaking Americans measure in inches.
 std::string UsualUnits(const OstrelDriverC& driver) {
     constexpr LANGID english = 9, languageAlone = 0x3FF;
-    const LANGID language = driver.UserLanguage();
+    const LANGID language = driver.UserCountry("LC_MEASUREMENT");
     return (language & languageAlone) == english && UsesLetter(language) ? "0" : "1";
 }
 
 // Units are kept beside the page size: both stay when the user's language changes.
 void GodwitDriverC::OnOpen() {
-    if (ReadDriverSetting("DefaultPageSize").empty())
+    if (KnowsUserCountry() && ReadDriverSetting("DefaultPageSize").empty())
         CatchError([&] { WriteDriverSetting("DefaultUnits", UsualUnits(*this)); });
     OstrelFeederC::OnOpen();
 }
