@@ -149,9 +149,19 @@ TEST(Paths, FollowNoLinkOfAThirdPerson) {
         EXPECT_EQ(access(held.Place().c_str(), X_OK) == 0, owner != other);
         ASSERT_EQ(seteuid(0), 0);
     }
-    ASSERT_EQ(lchown(link.c_str(), other, 0) + chown(folder, user, 0) + chmod(folder, 0755) + seteuid(user), 0);
-    EXPECT_EQ(HeldPath(link + "/env").ForeignLink(), "") << "a home that came from another computer";
-    ASSERT_EQ(seteuid(0), 0);
+    ASSERT_EQ(lchown(link.c_str(), other, 0), 0);
+    const struct {
+        uid_t owner;
+        mode_t rights;
+        const char* what;
+    } cases[] = {{user, 0755, "a home that came from another computer"},
+                 {other, 0777, "whose folder it is has made it"},
+                 {0, 02775, "a folder of the group"}};
+    for (const auto& [owner, rights, what] : cases) {
+        ASSERT_EQ(chown(folder, owner, 0) + chmod(folder, rights) + seteuid(user), 0);
+        EXPECT_EQ(HeldPath(link + "/env").ForeignLink(), "") << what;
+        ASSERT_EQ(seteuid(0), 0);
+    }
     fs::remove_all(folder);
 }
 

@@ -20,15 +20,10 @@ Descriptor OpenPart(int folder, const fs::path& name) {
     return Descriptor(openat(folder, name.c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC));
 }
 
-// Containers and network disks show so whom they have no number for, root among them.
-constexpr uid_t nobody = 65534;
-
-// Where only the user can write, nobody else has put it there, whoever it belongs to since.
+// Ordinary users trust whose folder it is, and whom he lets write there: all but everybody.
 bool IsTrustedLink(const struct stat& link, const struct stat& folder) {
-    const auto isOwn = [](const struct stat& file) { return file.st_uid == 0 || file.st_uid == geteuid(); };
-    const bool isClosed = isOwn(folder) && !(folder.st_mode & (S_IWGRP | S_IWOTH));
-    const bool isUnknown = link.st_uid == nobody && folder.st_uid == nobody;
-    return isOwn(link) || (geteuid() != 0 && (isClosed || isUnknown));
+    const bool isOwn = link.st_uid == 0 || link.st_uid == geteuid();
+    return isOwn || (geteuid() != 0 && (link.st_uid == folder.st_uid || !(folder.st_mode & S_IWOTH)));
 }
 
 // The first one last.
