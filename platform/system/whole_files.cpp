@@ -178,7 +178,8 @@ std::optional<std::string> ReadWholeFile(std::string_view path) {
     const Descriptor file = OpenToRead(path, status);
     if (file < 0) return FailWithErrno(errno), std::nullopt;
     if (!HasRoomFor(status.st_size)) return FailWithErrno(ENOMEM), std::nullopt;
-    std::string content(static_cast<std::size_t>(status.st_size), '\0');
+    // One more, to meet its end without growing: that takes as much memory again.
+    std::string content(status.st_size > 0 ? static_cast<std::size_t>(status.st_size) + 1 : 0, '\0');
     std::size_t length = 0;
     for (;;) {
         if (length == content.size())
