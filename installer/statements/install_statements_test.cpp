@@ -1,9 +1,11 @@
 // Statements at work in scripts, seen by what they leave in files, registry, variables and log.
+#include <fcntl.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <cstdlib>
 #include <filesystem>
 
 #include "installer/run/testing.h"
@@ -532,6 +534,21 @@ TEST(InstallStatements, RootStartsProgramsForOthers) {
     close(open);
     unsetenv("SECRET");
     fs::remove_all(folder);
+}
+
+// His terminal is theirs to write on alone: whoever reads there gets what he types later.
+TEST(InstallStatements, NobodyReadsWhatRootTypes) {
+    if (geteuid() != 0) GTEST_SKIP() << "only root can";
+    const int terminal = posix_openpt(O_RDWR | O_NOCTTY), output = dup(STDOUT_FILENO);
+    ASSERT_EQ(grantpt(terminal) + unlockpt(terminal), 0);
+    const int screen = open(ptsname(terminal), O_RDWR | O_NOCTTY);
+    ASSERT_EQ(dup2(screen, STDOUT_FILENO), STDOUT_FILENO);
+    const char* const asks = "-c \"test -t 1 && grep -q 'flags:.*1$' /proc/$$/fdinfo/1 && exit 7\"";
+    TestSetup run;
+    run.Execute({{"Run Program As", {"sh", "", asks, "1", "nobody", "", "", "CODE", "TRUE"}}});
+    dup2(output, STDOUT_FILENO);
+    for (const int file : {terminal, output, screen}) close(file);
+    EXPECT_EQ(run.Value("CODE"), "7") << run.Log();
 }
 
 TEST(InstallStatements, ProgramsComeFromWhereOnlyRootCanPutThem) {

@@ -182,6 +182,13 @@ BOOL CreateProcess(const char* program, const char* commandLine, const SECURITY_
 
     posix_spawn_file_actions_t actions;
     posix_spawn_file_actions_init(&actions);
+    std::vector<Descriptor> screens;  // opened anew, for writing alone: what is typed there is this user's
+    for (const int number : {STDOUT_FILENO, STDERR_FILENO}) {
+        if (!isAlone || !isatty(number)) continue;
+        const std::string screen = "/proc/self/fd/" + std::to_string(number);
+        screens.emplace_back(open(screen.c_str(), O_WRONLY | O_NOCTTY | O_CLOEXEC));
+        if (screens.back() >= 0) posix_spawn_file_actions_adddup2(&actions, screens.back(), number);
+    }
     posix_spawn_file_actions_adddup2(&actions, exitFile, kept);  // which lets the new program keep it
     if (isAlone) posix_spawn_file_actions_addclosefrom_np(&actions, kept + 1);
     if (folder) posix_spawn_file_actions_addchdir_np(&actions, LinuxPath(folder).c_str());
