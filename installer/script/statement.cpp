@@ -2,6 +2,8 @@
 
 #include <sys/stat.h>
 
+#include <filesystem>
+
 #include "installer/script/files.h"
 #include "installer/script/machine.h"
 #include "installer/script/texts.h"
@@ -60,11 +62,15 @@ OthersUse Call::OthersUseOf(const std::string& path) const {
     return {.canRead = variables.IsTrue("ALLUSERS"), .cantWrite = isProducts};
 }
 
-// Disks of other systems show all files as one account's, and open to all. Who can reach the setup there can change it, too.
-static bool LieOnOpenDisk(const struct stat& setup, const std::string& place) {
-    struct stat file {};
-    return setup.st_uid != 0 && setup.st_mode & S_IWOTH && stat(place.c_str(), &file) == 0 &&
-           file.st_dev == setup.st_dev && file.st_uid == setup.st_uid;
+// Disks of other systems show all files and folders as one account's, and open to all. Who can reach the setup there can
+// change it, too.
+static bool LieOnOpenDisk(const struct stat& setup, const std::filesystem::path& place) {
+    const auto isOpen = [&](const std::filesystem::path& path) {
+        struct stat file {};
+        return lstat(path.c_str(), &file) == 0 && file.st_dev == setup.st_dev &&
+               file.st_uid == setup.st_uid && file.st_mode & S_IWOTH;
+    };
+    return setup.st_uid != 0 && setup.st_mode & S_IWOTH && isOpen(place) && isOpen(place.parent_path());
 }
 
 void Call::RefuseStartOfForeign(const std::string& file) const {

@@ -578,6 +578,10 @@ TEST(InstallStatements, ProgramsComeFromWhereOnlyRootCanPutThem) {
     EXPECT_EQ(run(folder + "/own", user), "-1") << "others could exchange it";
     ASSERT_EQ(chown(folder.c_str(), user, user) + chmod(folder.c_str(), 0755), 0);
     EXPECT_EQ(run(folder + "/own", user), "7") << "beside his setup";
+    for (const std::string& each : {folder, folder + "/own", folder + "-setup"}) chmod(each.c_str(), 0777);
+    EXPECT_EQ(run(folder + "/own", user), "7") << "as a disk of another system shows all";
+    ASSERT_EQ(chown(folder.c_str(), user + 1, user), 0);
+    EXPECT_EQ(run(folder + "/own", user), "-1") << "whose folder it is could exchange it";
 }
 
 TEST(InstallStatements, RootRegistersAndSchedulesNoProgramThatOthersCanChange) {
