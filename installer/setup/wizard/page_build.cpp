@@ -1,4 +1,5 @@
 // A page is refreshed from the script's variables before each display.
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -25,6 +26,12 @@ namespace {
 // What static texts tell by their tags.
 enum Told { ProgressWords = 1, Description, ComponentSize, SpaceRequired, SpaceFree, SpaceAfterwards };
 constexpr int targetField = 2, browsesForVariable = 6;
+
+// The room that is missing, as the user has been told on another page or this one.
+struct AcceptedLack {
+    std::string target;
+    std::int64_t missing = 0;
+};
 
 }  // namespace
 
@@ -206,8 +213,18 @@ bool Page::AcceptsFolders() {
     return true;
 }
 
+static bool AreOnOneDisk(const std::string& folder, const std::string& other) {
+    struct stat first = {}, second = {};
+    return stat(LinuxPath(NearestFolder(folder)).c_str(), &first) == 0 &&
+           stat(LinuxPath(NearestFolder(other)).c_str(), &second) == 0 && first.st_dev == second.st_dev;
+}
+
+// On the chosen disk. The setup that is kept lies in the user's home, and takes the place of an earlier version's.
 std::int64_t Page::SpaceNeeded() const {
-    return engine.components.RequiredSpace() + KeptSetup(engine).Size();
+    const KeptSetup kept(engine);
+    const bool isAlsoThere = !engine.variables.IsTrue("NEEDSUPGRADE") &&
+                             AreOnOneDisk(engine.variables.GetVariable("TARGETDIR"), kept.Folder());
+    return engine.components.RequiredSpace() + (isAlsoThere ? kept.Size() : 0);
 }
 
 // Asked where the user sees what there is and can choose something else.
@@ -218,11 +235,16 @@ bool Page::AcceptsSpace() {
         return control.type.kind == Kind::StaticText &&
                (control.Tag() == ComponentSize || control.Tag() == SpaceFree);
     });
-    if (!isTold || free < 0 || missing <= 0) return true;
+    AcceptedLack& accepted = engine.Keep<AcceptedLack>();
+    const bool isKnown = accepted.target == target && missing <= accepted.missing;
+    if (!isTold || free < 0 || missing <= 0 || isKnown) return true;
     const std::string question =
         engine.messages.Sentence(Message::TooLittleRoom, FormatByteSize(engine.messages, missing), 0);
-    return engine.host.wizard.ShowMessage(engine.WizardCaption(), question,
-                                          MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) == IDYES;
+    if (engine.host.wizard.ShowMessage(engine.WizardCaption(), question,
+                                       MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) != IDYES)
+        return false;
+    accepted = {target, missing};
+    return true;
 }
 
 void Page::RememberDefaultFolder() {

@@ -438,6 +438,9 @@ TEST_F(WizardTest, AsksWhetherToGoOnWithTooLittleRoom) {
     });
     EXPECT_EQ(wizard.ShowWizardDialog("0", true).result, PageNext);
     EXPECT_EQ(asked.size(), 2u);
+    user.onDialog([&](HWND) { ClickControl(Control("Next")); });
+    EXPECT_EQ(wizard.ShowWizardDialog("0", true).result, PageNext);
+    EXPECT_EQ(asked.size(), 2u) << "he has said so";
 }
 
 TEST_F(WizardTest, FollowsThePagesRules) {
