@@ -254,9 +254,10 @@ class Chooser {
     }
 
     void AddService(const PackageRow& row) {
-        const std::string name = Value(row, 1), program = Value(row, 3);
+        const std::string name = Value(row, 1), named = Value(row, 3);
         if (!IsServiceName(name)) return contents_.absent.push_back("Install Service \"" + name + "\"");
-        if (!IsSafeForPrograms(program)) throw UnsafeFolder(FolderOf(program));
+        const std::string program = FolderOf(named).empty() ? FindProgram(named) : named;
+        if (!program.empty() && !IsSafeForPrograms(program)) throw UnsafeFolder(FolderOf(program));
         AddText(Place(ServiceFolder(), name + ".service"),
                 ServiceText(OneLine(Value(row, 2)), program, OneLine(Value(row, 4))), false, false);
     }

@@ -213,9 +213,13 @@ TEST_F(PackageTest, ServicesStopComeAndGoWithTheProduct) {
         Build("", ReplaceText(description, "Create Folder", rows + "\nCreate Folder"));
     };
     const std::string own = tools + "/probe";
+    WriteSource("backup.service", "[Service]\n");  // for a timer
     build(
         "Install Service | | probe | | Counts 100 % | $TARGETDIR$\\bin\\engine.dll | --in=$TARGETDIR$ \"a "
-        "b\"");
+        "b\"\n"
+        "Install Service | | shell | | | sh |\n"
+        "Install Files | backup.service | Extras | " +
+        SystemPath(RootFolder() + "/.config/systemd/user"));
     before = Snapshot();
     RefuseRegistryWrites(true);
     EXPECT_EQ(Run(), "ERROR");
@@ -224,7 +228,10 @@ TEST_F(PackageTest, ServicesStopComeAndGoWithTheProduct) {
     for (const char* run : {"new", "repaired"}) {
         EXPECT_EQ(Run(), "COMPLETE") << run;
         EXPECT_EQ(lastError, "");
-        EXPECT_EQ(Content(tools + "/Spooler") + Content(own), "inactive\nactive\n") << run;
+        EXPECT_EQ(Content(tools + "/Spooler") + Content(own) + Content(tools + "/shell"),
+                  "inactive\nactive\nactive\n")
+            << run;
+        EXPECT_FALSE(FileExists(tools + "/backup")) << run;
     }
     EXPECT_THAT(Content(RootFolder() + "/.config/systemd/user/probe.service"),
                 HasSubstr("ExecStart=:\"" + LinuxPath(folder) +

@@ -28,20 +28,21 @@ std::string ServiceFolder() {
 
 std::string ServiceText(const std::string& description, const std::string& program,
                         const std::string& arguments) {
-    const std::string file = FolderOf(program).empty() ? FindProgram(program) : LinuxPath(program);
     std::string text = "[Unit]\nDescription=" + PlainInUnit(description) + "\n[Service]\n";
     if (HasOwnRoot()) text += "Environment=" + QuotedInUnit("SCANNING_ROOT=" + RootFolder()) + "\n";
-    text += "ExecStart=:" + QuotedInUnit(file);  // ":" leaves every "$" alone
+    text += "ExecStart=:" + QuotedInUnit(LinuxPath(program));  // ":" leaves every "$" alone
     for (const std::string& word : SplitCommandLine(arguments))
         text += " " + QuotedInUnit(WordForPrograms(word));
     return text + "\n[Install]\nWantedBy=" + UnitManagers().front().target + "\n";
 }
 
+// Units that a product brings as files are the administrator's to start, or a timer's.
 static Texts ServicesAmong(const InstalledProduct& product) {
     const std::string folder = SystemPath(ServiceFolder());
     Texts services;
     for (const auto& [path, file] : product.files)
-        if (EqualNoCase(FolderOf(path), folder) && path.ends_with(unitEnd))
+        if (EqualNoCase(FolderOf(path), folder) && path.ends_with(unitEnd) &&
+            product.texts.contains(file.digest))
             services.push_back(FileNameWithoutExt(path));
     return services;
 }
