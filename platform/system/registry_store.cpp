@@ -170,6 +170,9 @@ LONG ChangeRegistry(Registry which, const std::function<LONG(RegistryKey&)>& cha
     return which == Registry::OfUser ? Change(OwnStore(), change) : ChangeShared(change);
 }
 
+std::string OwnRegistryFile() {
+    return OwnStore().path;
+}
 std::string SharedRegistryFile() {
     return SharedStore().path;
 }

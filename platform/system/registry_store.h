@@ -64,7 +64,8 @@ std::shared_ptr<const RegistryKey> ReadRegistry();
 // answers 0.
 LONG ChangeRegistry(const std::function<LONG(RegistryKey& root)>& change);
 
-std::string SharedRegistryFile();  // the one for all users, there or not
+std::string OwnRegistryFile();     // there or not
+std::string SharedRegistryFile();  // the one for all users
 
 // One of both alone, for who puts back what was there. Keys go by their whole names, as "HKEY_LOCAL_MACHINE\SOFTWARE".
 enum class Registry { OfUser, OfAll };

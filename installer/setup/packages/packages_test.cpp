@@ -862,6 +862,16 @@ TEST_F(PackageTest, DamagedPackagesAndRefusedRegistryChangeNothing) {
     EXPECT_THAT(lastError, HasSubstr("registry"));
     EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
 
+    const std::string registry = OwnRegistryFile();
+    fs::rename(registry, registry + ".own");
+    fs::create_directory(registry);  // can't be read, as one of root's
+    before = Snapshot();
+    EXPECT_EQ(Run(), "ERROR");
+    EXPECT_THAT(lastError, HasSubstr(registry));
+    EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
+    fs::remove(registry);
+    fs::rename(registry + ".own", registry);
+
     std::string bytes = Content("C:\\media\\setup.msi");
     bytes[bytes.size() / 2] ^= 0x10;
     WriteWholeFile("C:\\media\\setup.msi", bytes);
@@ -870,7 +880,7 @@ TEST_F(PackageTest, DamagedPackagesAndRefusedRegistryChangeNothing) {
     EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
     WriteWholeFile("C:\\media\\setup.msi", "no package");
     EXPECT_EQ(Run(), "ERROR");
-    EXPECT_EQ(boxes.size(), 3u);
+    EXPECT_EQ(boxes.size(), 4u);
 }
 
 TEST_F(PackageTest, ACancelledRunIsUndone) {

@@ -71,24 +71,24 @@ std::optional<RegistryData> ReadValue(const RegistryPlace& place) {
     return data;
 }
 
-static void Check(LONG error) {
-    if (error == ERROR_SUCCESS) return;
-    throw Failure(Message::RegistryRefused, "", static_cast<DWORD>(error));
+void CheckRegistry(LONG error) {
+    if (static_cast<DWORD>(error) == ERROR_BADDB) throw Failure(Message::CannotRead, OwnRegistryFile());
+    if (error != ERROR_SUCCESS) throw Failure(Message::RegistryRefused, "", static_cast<DWORD>(error));
 }
 
 void WriteValue(const RegistryPlace& place, const std::optional<RegistryData>& data) {
     if (!data) {
         const OpenKey key(place.root, place.key, KEY_WRITE);
         const LONG error = key ? RegDeleteValue(key, place.name.c_str()) : ERROR_FILE_NOT_FOUND;
-        return Check(error == ERROR_FILE_NOT_FOUND ? ERROR_SUCCESS : error);
+        return CheckRegistry(error == ERROR_FILE_NOT_FOUND ? ERROR_SUCCESS : error);
     }
     HKEY created = 0;
-    Check(RegCreateKey(RootKey(place.root), place.key.c_str(), &created));
+    CheckRegistry(RegCreateKey(RootKey(place.root), place.key.c_str(), &created));
     const LONG error = RegSetValueEx(created, place.name.c_str(), 0, data->type,
                                      reinterpret_cast<const BYTE*>(data->bytes.data()),
                                      static_cast<DWORD>(data->bytes.size()));
     RegCloseKey(created);
-    Check(error);
+    CheckRegistry(error);
 }
 
 std::string WholeKeyName(const RegistryPlace& place) {

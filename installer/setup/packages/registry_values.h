@@ -38,6 +38,7 @@ RegistryData RegistryNumber(DWORD number);
 Texts AsColumns(const RegistryData& data);
 std::optional<RegistryData> ReadData(const PackageRow& row, std::size_t column);
 
+void CheckRegistry(LONG error);  // tells the user what the registry has answered
 std::optional<RegistryData> ReadValue(const RegistryPlace& place);
 // Nothing deletes the value. Throws std::runtime_error when the registry refuses.
 void WriteValue(const RegistryPlace& place, const std::optional<RegistryData>& data);

@@ -105,6 +105,7 @@ void NoteValues(std::vector<PackageRow>& rows, const Changes& changes) {
         const bool isForAll = registry == Registry::OfAll;
         if (isForAll && geteuid() != 0) continue;
         const auto root = ReadRegistry(registry);
+        if (!root && !isForAll && !changes.values.empty()) CheckRegistry(ERROR_BADDB);
         for (const auto& [place, data] : changes.values) {
             const std::string path = WholeKeyName(place);
             const bool isWritten = data && (!isForAll || changes.isForAll);
@@ -155,7 +156,7 @@ void RestoreValues(const std::vector<PackageRow>& rows) {
             }
             return ERROR_SUCCESS;
         });
-        if (error != ERROR_SUCCESS) throw Failure(Message::RegistryRefused, "", static_cast<DWORD>(error));
+        CheckRegistry(error);
     }
 }
 
