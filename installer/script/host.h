@@ -173,6 +173,12 @@ class Packages {
     virtual bool ProductHasPackageCode(const std::string& /*product*/, const std::string& /*package*/) {
         return false;
     }
+    // Whether an archive has all that these statements of the package (by their command headers) install. Who can't tell
+    // says yes: unpacking it shows what is wrong.
+    virtual bool IsInArchive(const std::string& /*package*/, const Texts& /*statements*/,
+                             const std::string& /*archive*/, const std::string& /*password*/) {
+        return true;
+    }
     // From now on no other setup changes anything; one that does so is waited for.
     virtual void KeepOthersOut(std::stop_token) {}
     virtual void LetOthersIn() {}

@@ -97,6 +97,8 @@ class Provider {
         if (job.isLocal) {
             job.archive = beside;
         } else {
+            if (FileExists(job.archive) && !IsOfThisVersion(job.archive))  // that one stays
+                job.archive = engine_.setup.sourcesFolder + FileNameOf(job.archive);
             Download(job);
         }
         try {
@@ -115,9 +117,21 @@ class Provider {
             const std::string archive = AddBackslash(folder) + FileNameOf(engine_.webMedia.archive);
             const bool isSpoiled =
                 std::find(spoiled.begin(), spoiled.end(), ToUpper(archive)) != spoiled.end();
-            if (!folder.empty() && !isSpoiled && FileExists(archive)) return archive;
+            if (folder.empty() || isSpoiled || !FileExists(archive)) continue;
+            if (IsOfThisVersion(archive)) return archive;
+            engine_.host.log.WriteTraceLog("      \"" + archive + "\" belongs to another version.");
         }
         return "";
+    }
+
+    bool IsOfThisVersion(const std::string& archive) const {
+        Texts statements;
+        for (const auto& [header, line] : engine_.product.commandHeaders)
+            if (const auto index = static_cast<int>(ParseNumber(line).value_or(-1));
+                EqualNoCase(engine_.script.WebMediaBlock(index), RemoveBackslash(block_)))
+                statements.push_back(header);
+        return engine_.host.packages.IsInArchive(engine_.setup.package, statements, archive,
+                                                 engine_.webMedia.password);
     }
 
     void Download(WebMediaJob& job) {

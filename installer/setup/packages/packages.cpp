@@ -252,6 +252,22 @@ bool SetupPackages::ProductHasPackageCode(const std::string& code, const std::st
     return product && EqualNoCase(product->packageCode, package);
 }
 
+bool SetupPackages::IsInArchive(const std::string& package, const Texts& statements,
+                                const std::string& archive, const std::string& password) {
+    try {
+        std::set<std::string> contents;
+        for (const ArchiveEntry& entry : ListArchive(archive, password))
+            contents.insert(FileNameOf(entry.name));
+        return std::ranges::all_of(OpenPackage(package).rows, [&](const PackageRow& row) {
+            const bool isWanted =
+                row.kind == "file" && std::ranges::find(statements, row[0]) != statements.end();
+            return !isWanted || contents.contains(row[4]);
+        });
+    } catch (const std::exception&) {
+        return true;
+    }
+}
+
 static constexpr const char* runsMark = "SCANNING_SETUP_RUNS";  // for setups that this one's script starts
 
 // The list of products has its own lock, which others need to read it.

@@ -25,6 +25,8 @@ class SetupPackages : public Packages {
 
     int ProductState(const std::string& productCode) override;
     bool ProductHasPackageCode(const std::string& product, const std::string& package) override;
+    bool IsInArchive(const std::string& package, const Texts& statements, const std::string& archive,
+                     const std::string& password) override;
     void KeepOthersOut(std::stop_token stop) override;
     void LetOthersIn() override;
     PackageOutcome RunMsiInstall(const PackageRun& run, PackageError& error, std::stop_token stop) override;

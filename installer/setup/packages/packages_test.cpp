@@ -767,8 +767,12 @@ TEST_F(PackageTest, FilesOfAWebMediaBlockAreFetchedFirst) {
             Build("", "Web Setup | " + std::string(BoolToText(keepsFiles)) +
                           ReplaceText(description, files, block));
         };
-        build("http://none");
-        const std::string archive = Content("C:\\media\\Extras.7zip");
+        const auto pack = [&](const std::string& text) {
+            WriteSource("extra.txt", text);
+            build("http://none");
+            return Content("C:\\media\\Extras.7zip");
+        };
+        const std::string older = pack("of the version before"), archive = pack(std::string(300'000, 'x'));
         const std::string login = "HTTP/1.1 200 OK\r\nContent-Length: 6\r\n\r\n";
         const std::string head =
             "HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(archive.size()) + "\r\n\r\n";
@@ -777,11 +781,12 @@ TEST_F(PackageTest, FilesOfAWebMediaBlockAreFetchedFirst) {
         if (!keepsFiles) answers.insert(answers.end(), {head, head + archive});  // for the repair
         WebServer server(answers);
         build(server.Url() + "Extras.7zip");
-        DeleteFile("C:\\media\\Extras.7zip");
+        WriteWholeFile("C:\\media\\Extras.7zip", older);  // kept beside the setups
         WriteWholeFile("C:\\media\\setup", "the program");
         EXPECT_EQ(Run(), "COMPLETE") << lastError;
         EXPECT_EQ(GetFileSize64(extra), 300'000);
         EXPECT_EQ(Content(KeptSetup()), "the program") << "which removes the product later";
+        EXPECT_EQ(Content("C:\\media\\Extras.7zip"), older);
 
         RemoveFolderTree("C:\\media\\data");
         DeleteFile(extra.c_str());
