@@ -272,18 +272,19 @@ void DeleteFileOnReboot(const std::string& path) {
     MoveFileEx(path.c_str(), nullptr, MOVEFILE_DELAY_UNTIL_REBOOT);
 }
 
-bool ReplaceFile(const std::string& source, const std::string& target) {
+bool ReplaceFile(const std::string& source, const std::string& target, const std::function<bool()>& goesOn) {
     if (FileExists(target)) MakeWritable(target);
-    if (!CopyFile(source.c_str(), target.c_str(), FALSE)) return false;
+    if (!CopyFileWhile(goesOn, source.c_str(), target.c_str(), FALSE)) return false;
     MakeWritable(target);
     return true;
 }
 
-bool CopyFileIfChanged(const std::string& source, const std::string& target) {
+bool CopyFileIfChanged(const std::string& source, const std::string& target,
+                       const std::function<bool()>& goesOn) {
     if (!ForceFolder(FolderOf(target))) return false;
     const HeldPath held(LinuxPath(target), HeldPath::ItsName);
     if (FileExists(held.Place()) && GetFileSize64(source) == GetFileSize64(held.Place())) return true;
-    return ReplaceFile(source, held.Place());
+    return ReplaceFile(source, held.Place(), goesOn);
 }
 
 bool CopyFolderTree(const std::string& source, const std::string& target, bool move) {

@@ -70,9 +70,12 @@ bool RemoveFolderTree(const std::string& folder);
 // files that are left.
 Texts DeleteAllFiles(const std::string& mask, const WalkStep& step);
 void DeleteFileOnReboot(const std::string& path);
-bool ReplaceFile(const std::string& source, const std::string& target);  // copies over it, read-only or not
+// Copies over it, read-only or not, as long as `goesOn` says so.
+bool ReplaceFile(const std::string& source, const std::string& target,
+                 const std::function<bool()>& goesOn = {});
 // When the sizes differ; makes the folder.
-bool CopyFileIfChanged(const std::string& source, const std::string& target);
+bool CopyFileIfChanged(const std::string& source, const std::string& target,
+                       const std::function<bool()>& goesOn = {});
 // All files below `source`; the first failure ends it and leaves the rest in place.
 bool CopyFolderTree(const std::string& source, const std::string& target, bool move);
 

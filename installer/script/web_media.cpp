@@ -75,9 +75,13 @@ class Provider {
     void KeepSelfExtractor() {
         const std::string folder = FolderNamed(engine_.variables.GetVariable("COPYWEBLOCK"));
         const std::string& program = engine_.setup.selfExtractor;
-        if (folder.empty() || program.empty() || CopyFileIfChanged(program, folder + FileNameOf(program)))
-            return;
-        engine_.host.log.WriteTraceLog("      \"" + program + "\" can't be kept in \"" + folder + "\".");
+        if (folder.empty() || program.empty()) return;
+        const bool isKept = Wait<bool>([&](std::stop_token stop) {
+            return CopyFileIfChanged(program, folder + FileNameOf(program),
+                                     [&] { return !stop.stop_requested(); });
+        });
+        if (!isKept)
+            engine_.host.log.WriteTraceLog("      \"" + program + "\" can't be kept in \"" + folder + "\".");
     }
 
     // False: once more from the beginning.

@@ -267,10 +267,12 @@ ExtractResult SetupMedia::ExtractWebMedia(const WebMediaJob& job, std::stop_toke
         if (job.failed) job.failed("\"" + FileNameOf(job.archive) + "\": " + error, InUsersWords(error));
         return error == archiveNotReadable ? ExtractResult::WrongPassword : ExtractResult::Failed;
     }
-    if (const std::string& keep = job.keepFolder;
-        !keep.empty() && !CopyFileIfChanged(job.archive, AddBackslash(keep) + FileNameOf(job.archive)) &&
-        job.failed)
-        job.failed("\"" + job.archive + "\" can't be kept in \"" + keep + "\".", "");
+    const std::string& keep = job.keepFolder;
+    const bool isKept =
+        keep.empty() || CopyFileIfChanged(job.archive, AddBackslash(keep) + FileNameOf(job.archive),
+                                          [&] { return !stop.stop_requested(); });
+    if (stop.stop_requested()) return ExtractResult::Failed;
+    if (!isKept && job.failed) job.failed("\"" + job.archive + "\" can't be kept in \"" + keep + "\".", "");
     if (!job.isLocal) DeleteFile(job.archive.c_str());
     return ExtractResult::Done;
 }
