@@ -2,8 +2,10 @@
 
 #include <charconv>
 #include <cstring>
+#include <filesystem>
 
 #include "platform/system/files.h"
+#include "platform/system/paths.h"
 #include "platform/system/text.h"
 
 namespace installer {
@@ -93,8 +95,16 @@ std::string JoinLines(const Texts& lines) {
     return joined;
 }
 
+std::optional<std::string> ReadText(const std::string& file) {
+    constexpr std::uintmax_t longest = 64 << 20;
+    std::error_code unknown;
+    const std::uintmax_t size = std::filesystem::file_size(LinuxPath(file), unknown);
+    if (!unknown && size > longest) return std::nullopt;
+    return ReadWholeFile(file);
+}
+
 std::optional<Texts> ReadLines(const std::string& file) {
-    const std::optional<std::string> content = ReadWholeFile(file);
+    const std::optional<std::string> content = ReadText(file);
     if (!content) return std::nullopt;
     return SplitLines(FileText(*content).text);
 }

@@ -27,6 +27,8 @@ Texts SplitDelimitedText(std::string_view text, char delimiter = ',');
 
 Texts SplitLines(std::string_view text);    // at CR LF, LF or CR; a last line break opens no further line
 std::string JoinLines(const Texts& lines);  // each closed by CR LF
+// Of text and settings files. What is larger than 64 MB is neither, and would take many times as much memory.
+std::optional<std::string> ReadText(const std::string& file);
 std::optional<Texts> ReadLines(const std::string& file);
 
 // What a text file says, and the letters in which it does so: UTF-8, UTF-16 or Western ones. They stay when the text changes.

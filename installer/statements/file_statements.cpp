@@ -30,7 +30,7 @@ static void GetIniSetting(Call& call) {
     const std::string section = call.Text(3);
     const std::string key = call.Text(4);
     const std::string path = FolderOf(file).empty() ? WindowsFolder() + "\\" + file : file;
-    const IniFile settings(FileText(ReadWholeFile(path).value_or("")).text);  // in the letters that it has
+    const IniFile settings(FileText(ReadText(path).value_or("")).text);  // in the letters that it has
     const bool isNamed = !section.empty() && !key.empty();
     call.Store(1, isNamed ? WithoutQuotes(settings.Find(section, key).value_or("")) : "");
 }

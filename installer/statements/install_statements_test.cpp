@@ -660,7 +660,11 @@ TEST(InstallStatements, FailuresAreToldWithTheirLine) {
         {{"Mathematics", {"55296", "", "12", "CODE"}}, "There is no character 55296."},
         {{"Write to Text File", {"C:\\taken.txt", "mehr"}},
          "\"C:\\taken.txt\" can't be read and stays as it is."},
+        {{"Write to Text File", {"C:\\large.txt", "mehr"}},
+         "\"C:\\large.txt\" can't be read and stays as it is."},
     };
+    WriteWholeFile("C:\\large.txt", "");
+    std::filesystem::resize_file(LinuxPath("C:\\large.txt"), 100 << 20);  // somebody's hole
     WriteWholeFile("C:\\taken.txt", "Inhalt");
     const HANDLE taken =
         CreateFile("C:\\taken.txt", GENERIC_READ | GENERIC_WRITE, 0, nullptr, OPEN_EXISTING, 0, 0);

@@ -97,7 +97,7 @@ static void WriteTextFile(Call& call) {
     const HeldPath held(LinuxPath(path));
     const std::string& place = held.Place();
     const bool isNew = !FileExists(place);
-    const std::optional<std::string> before = isNew || IsTaken(place) ? std::nullopt : ReadWholeFile(place);
+    const std::optional<std::string> before = isNew || IsTaken(place) ? std::nullopt : ReadText(place);
     if (!before && !isNew) return call.Fail("\"" + path + "\" can't be read and stays as it is.");
     const std::string line = call.Text(2);
     FileText file(before.value_or(""));

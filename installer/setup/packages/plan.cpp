@@ -226,7 +226,7 @@ class Planner {
     std::string ContentToBe(const std::string& path, const std::string& place) const {
         const auto change = changes_.files.find(path);
         if (change == changes_.files.end()) {
-            auto text = ReadWholeFile(place);
+            auto text = ReadText(place);
             if (!text && FileExists(path)) throw Failure(Message::CannotRead, path);
             return text.value_or("");
         }
