@@ -94,6 +94,7 @@ TEST(Product, IsInstalledScansAndIsRemovedSilently) {
     ASSERT_EQ(Start(setupFile, "/s TARGETDIR=" + FileNameOf(RemoveBackslash(folder))), 0);
     std::filesystem::current_path(place);
     EXPECT_TRUE(FileExists(RootFolder() + "/.local/share/applications/Scan documents.desktop"));
+    EXPECT_EQ(Start(RootFolder() + "/.local/bin/capture", "--help"), 0);
     std::set<std::string> forgotten = ForgottenModules();
     for (const char* tool : {"setup", "check_driver", "first_scan"}) forgotten.erase(tool);
     EXPECT_THAT(forgotten, IsEmpty());

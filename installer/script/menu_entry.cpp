@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string_view>
 
+#include "installer/script/texts.h"
 #include "platform/system/paths.h"
 #include "platform/system/processes.h"
 #include "platform/system/shell.h"
@@ -69,6 +70,16 @@ std::string MenuEntryText(const MenuEntry& entry, bool isSetup, bool isDocument)
         if (!others[i + 2].empty()) text += Entry("Comment" + language, others[i + 2]);
     }
     return text;
+}
+
+bool IsForCommands(const std::string& folder) {
+    const std::string place = LinuxPath(folder);
+    return place == "/usr/local/bin" || place == HomeFolder() + "/.local/bin";
+}
+
+std::string CommandText(const MenuEntry& entry) {
+    const std::string command = Command(LinuxPath(entry.program), entry.arguments, false);
+    return "#!/bin/sh\nexec " + ReplaceText(command, "%%", "%", false) + " \"$@\"\n";
 }
 
 }  // namespace installer

@@ -1,4 +1,4 @@
-// Files by which this machine's desktops start programs: in their menus, and at log-on.
+// Files by which this machine starts programs: in its desktops' menus, at log-on, and in terminals.
 #pragma once
 
 #include <string>
@@ -15,6 +15,10 @@ struct MenuEntry {
 
 // The desktop shows no entry of the setup itself to those who can't start it, and opens documents with their programs.
 std::string MenuEntryText(const MenuEntry& entry, bool isSetup, bool isDocument);
+
+// What terminals start by name lies in these folders: a script in place of an entry.
+bool IsForCommands(const std::string& folder);
+std::string CommandText(const MenuEntry& entry);
 
 std::string OneLine(std::string text);
 

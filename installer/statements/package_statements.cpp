@@ -114,7 +114,8 @@ const Statements& PackageStatements() {
          .packageValues = {1},
          .packageRow = {"folder", "[1]"}},
         {.name = "Create Shortcut",
-         .does = "An entry in the desktop's menu or in a folder.",
+         .does = "An entry in the desktop's menu or in a folder; in \"/usr/local/bin\" and the user's "
+                 "\".local/bin\" a command for terminals.",
          .parameters = shortcut,
          .run = HandShortcut,
          .packageValues = {3, 1, 5, 6},

@@ -169,14 +169,17 @@ class Chooser {
 
     // Once it is known what else comes: manuals are opened, not started.
     void PlaceShortcut(const MenuEntry& shortcut) {
+        const std::string folder = ShortcutFolder(shortcut.folder);
+        if (IsForCommands(RemoveBackslash(folder)))
+            return AddText(Place(folder, shortcut.name), CommandText(shortcut), true, false);
         const std::string& program = shortcut.program;
         const auto own = contents_.files.find(FilePath(FolderOf(program), FileNameOf(program)));
         const bool isDocument = own == contents_.files.end()
                                     ? IsWebAddress(program) || IsDocument(program) || IsToBeOpened(program)
                                     : !own->second.isProgram;
         const bool isSetup = LinuxPath(program) == LinuxPath(run_.keptSetup);
-        AddText(Place(ShortcutFolder(shortcut.folder), shortcut.name + ".desktop"),
-                MenuEntryText(shortcut, isSetup, isDocument), true, false);
+        AddText(Place(folder, shortcut.name + ".desktop"), MenuEntryText(shortcut, isSetup, isDocument), true,
+                false);
     }
 
     // For all programs of the next session: this user's, or everybody's.

@@ -46,9 +46,9 @@ class Planner {
         product_.files.clear();
         for (const auto& [path, file] : wanted_.files) {
             std::string place = path;
+            const std::string name = FileNameWithoutExt(path), end = FileNameOf(path).substr(name.size());
             for (int number = 2; wanted_.texts.contains(file.digest) && IsForeign(place, file); ++number)
-                place = FolderOf(path) + FileNameWithoutExt(path) + " " + std::to_string(number) + "." +
-                        FileExtNoDot(path);
+                place = FolderOf(path) + name + " " + std::to_string(number) + end;
             product_.files.emplace(place, file);
         }
         product_.texts = wanted_.texts;
