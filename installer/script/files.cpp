@@ -1,6 +1,7 @@
 #include "installer/script/files.h"
 
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <filesystem>
@@ -120,6 +121,13 @@ std::string NearestThere(const std::string& path) {
 
 bool IsSafeForPrograms(const std::string& path) {
     return !IsAdministrator() || NobodyElseCanWrite(LinuxPath(NearestThere(path)));
+}
+
+bool SharesFolder(const std::string& path) {
+    struct stat folder {};
+    if (IsAdministrator() || stat(LinuxPath(NearestThere(path)).c_str(), &folder) != 0) return false;
+    const bool isGuarded = folder.st_mode & S_ISVTX && !FolderExists(path);
+    return (folder.st_mode & S_IWOTH && !isGuarded) || (folder.st_uid != 0 && folder.st_uid != geteuid());
 }
 
 std::string LinkOfOthers(const std::string& path) {

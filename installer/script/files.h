@@ -36,6 +36,8 @@ std::string NearestThere(const std::string& path);  // the same for whatever has
 // Root takes programs only from where nobody else can change them, and puts them nowhere else. A file or folder, there or
 // not.
 bool IsSafeForPrograms(const std::string& path);
+// An ordinary account may mean a common folder, and hears of it. In one such as /tmp nobody else can change what is made new.
+bool SharesFolder(const std::string& path);
 // A link on the way to a file or folder that somebody else can have put there, for root: it could lead him to anybody's
 // files. Empty: none. It says why; what he changes he holds meanwhile (platform/system/held_path.h).
 std::string LinkOfOthers(const std::string& path);

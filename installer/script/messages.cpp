@@ -172,6 +172,7 @@ constexpr MessageRow english[] = {
      "Others can write to \"%1\", and could change the programs there, which root would run. Please choose "
      "another "
      "folder, or close this one with \"chmod go-w\" and try again."},
+    {151, "Others can write to \"%1\", too, and could change the programs that you start there."},
 };
 
 struct Language {

@@ -81,6 +81,7 @@ enum class Message {
     RestartAndRunAgain = 148,
     TooLittleRoom = 149,
     FolderIsOpen = 150,
+    OthersShareFolder = 151,
 };
 
 // Something went wrong that the user is told in their language. what() is English, for the log.

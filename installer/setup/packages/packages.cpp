@@ -141,6 +141,8 @@ class Run {
             if (file.isProgram && !wanted_.texts.contains(file.digest)) folders.insert(FolderOf(path));
         for (const std::string& folder : folders)
             if (!IsSafeForPrograms(folder)) throw UnsafeFolder(folder);
+        if (const auto shared = std::ranges::find_if(folders, SharesFolder); shared != folders.end())
+            messages_.Warn(Failure(Message::OthersShareFolder, NearestThere(*shared)));
     }
 
     void TellWhatOthersLack() const {

@@ -1,6 +1,7 @@
 #include "installer/setup/packages/run_messages.h"
 
 #include <algorithm>
+#include <cstdio>
 
 #include "installer/script/files.h"
 #include "platform/window/dialog.h"
@@ -13,6 +14,11 @@ static constexpr const char* labels[] = {"ERROR",       "Out of disk space", "Ac
 
 void RunMessages::Tell(RunMessage message, const std::string& text) {
     log_.WriteTraceLog("      " + std::string(labels[static_cast<int>(message)]) + ": " + text);
+}
+
+void RunMessages::Warn(const Failure& problem) {
+    Tell(RunMessage::ActionData, problem.what());
+    std::fprintf(stderr, "%s\n", messages_.TextOf(problem).c_str());
 }
 
 int RunMessages::Ask(Message title, const std::string& text, UINT buttons) {

@@ -22,6 +22,7 @@ class RunMessages {
     void Tell(RunMessage message, const std::string& text);  // in the log
     // In a box with the given buttons: gives the button, 0 in silent runs.
     int Ask(Message title, const std::string& text, UINT buttons = 0);
+    void Warn(const Failure& problem);                        // on the terminal, too
     int AskWhether(const Failure& reason, Message question);  // IDYES, IDNO or 0
 
     void StartAction(const std::string& text, std::int64_t steps);

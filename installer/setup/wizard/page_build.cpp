@@ -201,12 +201,20 @@ std::string Page::WhyNotThere(const std::string& folder) const {
 }
 
 bool Page::AcceptsFolders() {
+    const auto tell = [&](const std::string& text) {
+        engine.host.wizard.ShowMessage(engine.WizardCaption(), text, MB_ICONWARNING);
+    };
     for (const PageControl& control : controls_) {
         const bool isTarget = IsFolderField(control) && control.Tag() == targetField;
         if (!isTarget || !IsWindowEnabled(control.window)) continue;
-        const std::string reason = WhyNotThere(TypedPath(WindowText(control.window)));
-        if (reason.empty()) continue;
-        engine.host.wizard.ShowMessage(engine.WizardCaption(), reason, MB_ICONWARNING);
+        const std::string folder = TypedPath(WindowText(control.window)), reason = WhyNotThere(folder);
+        if (reason.empty()) {
+            const std::string there = NearestThere(SystemPath(folder));
+            if (SharesFolder(SystemPath(folder)))
+                tell(engine.messages.Sentence(Message::OthersShareFolder, ShownPath(there), 0));
+            continue;
+        }
+        tell(reason);
         SetFocus(control.window);
         return false;
     }
@@ -229,7 +237,8 @@ std::int64_t Page::SpaceNeeded() const {
 
 // Asked where the user sees what there is and can choose something else.
 bool Page::AcceptsSpace() {
-    const std::int64_t free = DiskFreeSpaceOfPath(engine.variables.GetVariable("TARGETDIR"));
+    const std::string target = engine.variables.GetVariable("TARGETDIR");
+    const std::int64_t free = DiskFreeSpaceOfPath(target);
     const std::int64_t missing = SpaceNeeded() - free;
     const bool isTold = std::ranges::any_of(controls_, [](const PageControl& control) {
         return control.type.kind == Kind::StaticText &&
