@@ -112,7 +112,7 @@ enum Picture { Off, On };
 
 constexpr int pictureSize = 16;
 
-HBITMAP DrawPicture(Picture picture, COLORREF color) {
+HBITMAP DrawPicture(Picture picture, COLORREF color, decltype(&DrawCheck) draw = DrawCheck) {
     const HBITMAP bitmap = CreateBitmap(pictureSize, pictureSize, 1, 32, nullptr);
     const HDC dc = CreateCompatibleDC(0);
     SelectObject(dc, bitmap);
@@ -120,7 +120,7 @@ HBITMAP DrawPicture(Picture picture, COLORREF color) {
     const RECT area{0, 0, pictureSize, pictureSize};
     FillRect(dc, &area, ground);
     DeleteObject(ground);
-    DrawCheck(dc, {1, 1, 1 + MarkSize, 1 + MarkSize}, picture == On ? Mark::Checked : Mark::Empty, {});
+    draw(dc, {1, 1, 1 + MarkSize, 1 + MarkSize}, picture == On ? Mark::Checked : Mark::Empty, {});
     DeleteDC(dc);
     return bitmap;
 }
@@ -280,6 +280,21 @@ void Choose(HWND tree, HTREEITEM node, Choice choice, Components& components) {
     InvalidateRect(tree, nullptr, TRUE);
 }
 
+// What holds now. A part without others in it is there as a whole, but that's no choice of its own.
+Choice ChoiceOf(const std::string& name, const Components& components) {
+    const std::string inside = ToUpper(name) + "\\";
+    int parts = 0, chosen = 0;
+    for (const int index : components.TreeComponents()) {
+        const Component& part = components.All()[index];
+        if (!ToUpper(part.name).starts_with(inside)) continue;
+        ++parts;
+        chosen += IsTrueText(part.state);
+    }
+    const bool isOn =
+        components.IndexOfComponent(name) < 0 ? chosen > 0 : components.IsComponentSelected(name);
+    return !isOn ? Unavailable : parts > 0 && chosen == parts ? Entire : Alone;
+}
+
 }  // namespace
 
 void ToggleComponent(HWND tree, HANDLE node, Components& components) {
@@ -293,10 +308,11 @@ bool ShowComponentMenu(HWND tree, HANDLE node, POINT at, Components& components,
     AppendMenu(menu, MF_STRING, Entire, messages[Message::InstallEntireComponent].c_str());
     AppendMenu(menu, MF_SEPARATOR, 0, nullptr);
     AppendMenu(menu, MF_STRING, Unavailable, messages[Message::LeaveOutComponent].c_str());
-    const HBITMAP pictures[] = {DrawPicture(Off, GetSysColor(COLOR_MENU)),
-                                DrawPicture(On, GetSysColor(COLOR_MENU))};
+    const HBITMAP pictures[] = {DrawPicture(Off, GetSysColor(COLOR_MENU), DrawRadio),
+                                DrawPicture(On, GetSysColor(COLOR_MENU), DrawRadio)};
+    const Choice present = ChoiceOf(ComponentOfNode(tree, node, components), components);
     for (const Choice item : {Alone, Entire, Unavailable})
-        SetMenuItemPicture(menu, item, pictures[item == Unavailable ? Off : On]);
+        SetMenuItemPicture(menu, item, pictures[item == present ? On : Off]);
     const auto choice = static_cast<UINT>(
         TrackPopupMenu(menu, TPM_RETURNCMD | TPM_RIGHTBUTTON, at.x, at.y, 0, tree, nullptr));
     DestroyMenu(menu);
