@@ -21,8 +21,5 @@ case "$1" in
     address | thread) build=build-$1 ;;
     *) echo "Unknown sanitizer: $1 (address or thread)" >&2; exit 2 ;;
 esac
-if [ -f "$build/build.ninja" ]; then
-    ninja -C "$build" build.ninja &>/dev/null || true  # looks for new files; what is wrong, the build tells again
-else
-    cmake -S . -B "$build" -G Ninja -DSANITIZE="$1" >/dev/null
-fi
+# Later on, each build looks for new files first.
+[ -f "$build/build.ninja" ] || cmake -S . -B "$build" -G Ninja -DSANITIZE="$1" >/dev/null
