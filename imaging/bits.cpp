@@ -101,7 +101,8 @@ ROW_LOOP int CountBlack(const BYTE* row, int from, int end) {
 }
 
 ROW_LOOP void CountBlack(const BYTE* row, int from, int end, int side, std::uint16_t* counts) {
-    const std::uint64_t inverse = (std::uint64_t{1} << 32) / static_cast<unsigned>(side) + 1;  // to divide by it
+    const std::uint64_t inverse =
+        (std::uint64_t{1} << 32) / static_cast<unsigned>(side) + 1;  // to divide by it
     ForEachWord(row, from, end, [&](int first, std::uint64_t word) {
         while (word) {
             const int x = first + std::countl_zero(word);

@@ -110,35 +110,34 @@ Page FindInk(const Page& page, BYTE level) {
 constexpr int squaresPerInch = 6;  // as high as a line of text
 
 int SideOfSquare(const Page& page) {
-    constexpr int usual = 200, least = 8;
-    return std::max((page.dpiX > 0 ? page.dpiX : usual) / squaresPerInch, least);
+    constexpr int usual = 200, least = 8, most = 250;
+    return std::clamp((page.dpiX > 0 ? page.dpiX : usual) / squaresPerInch, least, most);
 }
 
 // In black and white a photograph may have no paper, only dots that lie as close as dust on the backing.
 bool HasHalftone(const Page& page) {
     if (page.bits != 1) return false;
     constexpr int least = squaresPerInch * squaresPerInch;
-    const int side = SideOfSquare(page);
+    const int side = SideOfSquare(page), area = side * side, columns = page.width / side,
+              rows = page.height / side;
+    const auto count = [&](const Page& dots) {
+        std::vector<std::uint16_t> black(static_cast<std::size_t>(columns * rows));
+        for (int y = 0; y < rows * side; y++)
+            CountBlack(dots.Row(y), 0, columns * side, side, black.data() + y / side * columns);
+        return black;
+    };
     Page filled = FindDark(page, 0);
     BlackenShortRuns(filled);
+    const std::vector<std::uint16_t> black = count(page), backing = count(filled);
     int squares = 0;
-    for (int top = 0; top + side <= page.height; top += side) {
-        for (int left = 0; left + side <= page.width; left += side) {
-            int black = 0, backing = 0;
-            for (int y = top; y < top + side; y++) {
-                black += CountBlack(page.Row(y), left, left + side);
-                backing += CountBlack(filled.Row(y), left, left + side);
-            }
-            const int area = side * side, light = backing - black;
-            squares += 3 * light > area && 4 * black > area;
-        }
-    }
+    for (std::size_t i = 0; i < black.size(); i++)
+        squares += 3 * (backing[i] - black[i]) > area && 4 * black[i] > area;
     return squares >= least;
 }
 
 BlankVerdict TellBlank(const Page& page, const ZELK_IMG_PRM& parameters,
                        const BlankDistinctionParams& distinction) {
-    if (!distinction.enable || HasHalftone(page)) return PageWithContent;
+    if (!distinction.enable) return PageWithContent;
     const Inside paper(page, FindPaper(page, parameters), distinction.margin);
     const Page ink = FindInk(page, distinction.level);
     PrintOnPage print(page.width, page.height, page.dpiX);
@@ -147,7 +146,9 @@ BlankVerdict TellBlank(const Page& page, const ZELK_IMG_PRM& parameters,
         hasPaper = true;
         print.AddRow(y, from, end, ink.Row(y));
     });
-    return !hasPaper || print.Share() * 10000 > distinction.inkRatio ? PageWithContent : BlankPage;
+    if (!hasPaper || print.Share() * 10000 > distinction.inkRatio || HasHalftone(page))
+        return PageWithContent;
+    return BlankPage;
 }
 
 // Pencil and carbon copies may be too faint for black and white: a quarter of what is written, or more, would be gone.
