@@ -24,7 +24,8 @@ struct Piece {
     int Width() const { return right - left; }
     int Height() const { return bottom - top; }
     int Length() const { return std::max(Width(), Height()); }
-    double Thickness() const { return static_cast<double>(parts) / (Width() < Height() ? rows : columns); }
+    double Covered() const { return Width() < Height() ? rows : columns; }  // of its length
+    double Thickness() const { return parts / Covered(); }
     double Blackness() const { return ink / parts; }
 };
 
@@ -36,14 +37,15 @@ Kind KindOf(const Piece& piece, bool isCoarse) {
     const int length = piece.Length(), height = std::min(piece.Width(), piece.Height());
     const double black = piece.Blackness(), filled = piece.ink / (piece.Width() * piece.Height()),
                  thickness = piece.Thickness();
-    // Punched holes and blots: letters have more white in them and around.
-    if (length <= largestSpot && black + filled > 1.1) return Kind::Spot;
+    // Punched holes and blots: letters have more white in them and around, but coarse ones less.
+    if (length <= largestSpot && black + filled > (isCoarse ? 1.25 : 1.1)) return Kind::Spot;
     if (length > largestSpot && black > 0.9) return Kind::Picture;
     if (length <= longestWord)
         return height >= 5 && thickness > thickestHair && filled > 0.12 ? Kind::Writing : Kind::Speck;
-    // Letters have outlines everywhere, which are parts that aren't all black; perforations and broken lines have few.
-    const double outline = piece.parts * (1 - black) / length;
-    const bool hasLetters = height >= 4 && thickness > thickestHair && outline > (isCoarse ? 0.9 : 1.25);
+    // Letters stand close together and have outlines everywhere, which are parts that aren't all black; perforations and broken
+    // lines have gaps and few outlines.
+    const double outline = piece.parts * (1 - black) / length, gaps = 1 - piece.Covered() / length;
+    const bool hasLetters = height >= 4 && thickness > thickestHair && outline > 0.3 + 4 * gaps;
     if (hasLetters || thickness > highestHole) return Kind::Writing;
     return length >= shortestLine ? Kind::Chain : Kind::Speck;
 }

@@ -64,6 +64,15 @@ const PageCase cases[] = {
          for (int line = 0; line < 64; ++line)
              Write(page, 120, 6 + 4.6 * line, answers[line * 5 % 7 % 3], 10);
      }},
+    {"small letters that came out heavy", false,
+     [](cairo_t* page) {
+         cairo_set_line_width(page, 0.25);
+         cairo_move_to(page, 30, 100);
+         cairo_set_font_size(page, 2.3);
+         cairo_text_path(page, "For deposit only to the account of the payee");
+         cairo_stroke_preserve(page);
+         cairo_fill(page);
+     }},
     {"two words", false, [](cairo_t* page) { Write(page, 95, 270, "See over", 11); }},
     {"a page number", false, [](cairo_t* page) { Write(page, 102, 280, "27", 10); }},
     {"a form", false,
@@ -98,7 +107,7 @@ const PageCase cases[] = {
 // Users choose from 2 to 200 thousandths: what is blank is so at the least of them, and writing isn't at the usual ones.
 TEST(PrintOnPage, TellsWritingFromWhatHappensToPaper) {
     for (const PageCase& c : cases) {
-        for (const int dotsPerInch : {150, 200, 300}) {
+        for (const int dotsPerInch : {100, 150, 200, 300}) {
             SCOPED_TRACE(testing::Message() << c.name << ", " << dotsPerInch << " dots");
             const double dots = dotsPerInch / 25.4;
             const int width = static_cast<int>(c.width * dots), lines = static_cast<int>(c.length * dots);
