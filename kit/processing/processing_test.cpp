@@ -2,7 +2,10 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <cstdlib>
+#include <fstream>
 #include <functional>
+#include <iterator>
 
 #include "kit/driver/testing/dialog_user.h"
 #include "makers/processing/engines.h"
@@ -329,6 +332,15 @@ TEST_F(FilterDialog, OffersWhatSuitsThePages) {
     Open([](HWND dialog) {
         EXPECT_THAT(Items(dialog, Available), ElementsAre("Barcode Detection", "Black Overscan Removal",
                                                           "Deskew", "Patchcode Detection"));
+    });
+}
+
+TEST_F(FilterDialog, HasGermanNamesForAll) {
+    std::ifstream file(std::string(std::getenv("SCANNING_SOURCE")) + "/kit/dialogs/standard.loc");
+    const std::string texts{std::istreambuf_iterator(file), {}};
+    Open([&](HWND dialog) {
+        for (const std::string& name : Items(dialog, Available))
+            EXPECT_NE(texts.find("English=" + name + "\nGerman="), texts.npos) << name;
     });
 }
 
