@@ -1,6 +1,7 @@
 #include "platform/controls/control.h"
 
 #include "platform/drawing/text.h"
+#include "platform/window/keyboard.h"
 
 namespace {
 
@@ -65,7 +66,9 @@ LRESULT Control::receive(UINT message, WPARAM wParam, LPARAM lParam) {
             return wheelTurned(lines) ? 0 : answer(message, wParam, lParam);
         }
 
-        case WM_KEYDOWN: return keyPressed(static_cast<int>(wParam)) ? 0 : answer(message, wParam, lParam);
+        case WM_KEYDOWN:
+            if (wParam == VK_RETURN && lParam & keyRepeats) return 0;  // it has closed what was open before
+            return keyPressed(static_cast<int>(wParam)) ? 0 : answer(message, wParam, lParam);
         case WM_KEYUP: keyReleased(static_cast<int>(wParam)); return answer(message, wParam, lParam);
         case WM_CHAR: typed(static_cast<char32_t>(wParam)); return 0;
         case WM_GETDLGCODE: return keysWanted(reinterpret_cast<const MSG*>(lParam));
