@@ -324,6 +324,8 @@ class SdlDisplay final : public Display {
         SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
         SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
         SDL_SetHint(SDL_HINT_IME_INTERNAL_EDITING, "1");  // letters that are being composed are shown there
+        // Windows have frames of their own, and with Wayland's SDL crashes at the second one.
+        SDL_SetHint(SDL_HINT_VIDEO_WAYLAND_ALLOW_LIBDECOR, "0");
         SurviveDisplayErrors();
         bool opened = SDL_Init(SDL_INIT_VIDEO) == 0;
         SurviveDisplayErrors();  // SDL has put a handler of its own in front
