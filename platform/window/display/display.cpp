@@ -208,7 +208,7 @@ class SdlDisplay final : public Display {
         const std::lock_guard guard(lock_);
         return monitors_;
     }
-    int pictureScale() const override { return static_cast<int>(std::ceil(scale_)); }
+    int pictureScale() const override { return pictureScale_; }
     bool placesWindows() const override { return canPlace_; }
 
     // A display that is slower than the program leaves out what has changed again since.
@@ -332,7 +332,8 @@ class SdlDisplay final : public Display {
         SDL_EventState(SDL_DROPFILE, SDL_DISABLE);  // no window takes any
         canPlace_ = opened && SDL_GetCurrentVideoDriver() != std::string_view("wayland") && FindX();
         if (canPlace_) {
-            scale_ = DesktopScale();  // Wayland makes windows larger by itself
+            scale_ = DesktopScale();  // Wayland counts as we do
+            pictureScale_ = static_cast<int>(std::ceil(scale_));
             SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
         } else if (opened) {
             keepWindow();
@@ -355,8 +356,11 @@ class SdlDisplay final : public Display {
     // On Wayland SDL paints through the graphics driver, which comes with the first picture. What is loaded after OpenDisplay
     // ends before it, while this thread still draws. And without any window SDL wouldn't sleep, but look each millisecond.
     void keepWindow() {
-        hidden_.reset(SDL_CreateWindow("", 0, 0, 1, 1, SDL_WINDOW_HIDDEN));
-        if (SDL_GetWindowSurface(hidden_.get())) SDL_UpdateWindowSurface(hidden_.get());
+        hidden_.reset(SDL_CreateWindow("", 0, 0, 1, 1, SDL_WINDOW_HIDDEN | SDL_WINDOW_ALLOW_HIGHDPI));
+        const SDL_Surface* const surface = SDL_GetWindowSurface(hidden_.get());
+        if (!surface) return;
+        pictureScale_ = surface->w;  // as the densest monitor wants it
+        SDL_UpdateWindowSurface(hidden_.get());
     }
 
     // False when there is something else to do.
@@ -392,12 +396,13 @@ class SdlDisplay final : public Display {
         const Uint32 kind = popsUp         ? Uint32{SDL_WINDOW_ALWAYS_ON_TOP | SDL_WINDOW_SKIP_TASKBAR}
                             : look.sizable ? Uint32{SDL_WINDOW_RESIZABLE}
                                            : 0U;
+        const Uint32 density = canPlace_ ? 0U : Uint32{SDL_WINDOW_ALLOW_HIGHDPI};
         screen.scale = scale_;
         // Newer versions of SDL would give a menu the keys, and count its place from its owner.
         SDL_SetHint(SDL_HINT_X11_FORCE_OVERRIDE_REDIRECT, popsUp ? "1" : "0");
         screen.window.reset(SDL_CreateWindow(look.title.c_str(), dots(look.place.left), dots(look.place.top),
                                              dots(Width(look.place)), dots(Height(look.place)),
-                                             SDL_WINDOW_BORDERLESS | kind));
+                                             SDL_WINDOW_BORDERLESS | density | kind));
         if (!canPlace_) SDL_SetWindowHitTest(screen.window.get(), HitTest, &screen);
         const auto owner = screens_.find(look.owner);
         const bool isOwned = owner != screens_.end();
@@ -442,7 +447,7 @@ class SdlDisplay final : public Display {
         if (units({x, y}) != POINT{Width(look.place), Height(look.place)})
             SDL_SetWindowSize(window, dots(Width(look.place)), dots(Height(look.place)));
         SDL_GetWindowSize(window, &x, &y);
-        if (scale_ < pictureScale()) screen.picture = Resized(frame.picture, x, y);
+        if (canPlace_ && scale_ < pictureScale_) screen.picture = Resized(frame.picture, x, y);
         draw(screen);
     }
 
@@ -450,11 +455,18 @@ class SdlDisplay final : public Display {
         if (screen.window && canPlace_) return ShowOnX(screen.window.get(), screen.picture.get());
         SDL_Surface* surface = screen.window ? SDL_GetWindowSurface(screen.window.get()) : nullptr;
         if (!surface) return;
+        int width = 0;
+        SDL_GetWindowSize(screen.window.get(), &width, nullptr);
+        const auto inDots = [&](LONG units) {  // of the monitor that it is on
+            return static_cast<int>(std::lround(static_cast<double>(units) * surface->w / width));
+        };
         const auto add = [&](const Screen& part) {
-            SDL_Rect place{part.look.place.left - screen.look.place.left,
-                           part.look.place.top - screen.look.place.top, 0, 0};
-            if (const auto picture = SurfaceOf(part.picture.get(), SDL_PIXELFORMAT_RGB888))
-                SDL_BlitSurface(picture.get(), nullptr, surface, &place);
+            const RECT& area = part.look.place;
+            SDL_Rect place{inDots(area.left - screen.look.place.left),
+                           inDots(area.top - screen.look.place.top), 0, 0};
+            const CairoSurface picture = Resized(part.picture, inDots(Width(area)), inDots(Height(area)));
+            if (const auto dots = SurfaceOf(picture.get(), SDL_PIXELFORMAT_RGB888))
+                SDL_BlitSurface(dots.get(), nullptr, surface, &place);
         };
         add(screen);
         for (const auto& [window, other] : screens_)
@@ -572,6 +584,8 @@ class SdlDisplay final : public Display {
             case SDL_WINDOWEVENT_SIZE_CHANGED:
                 if (point != POINT{Width(place), Height(place)})
                     send(change.windowID, {.kind = InputEvent::Resized, .point = point});
+                else if (!canPlace_)
+                    draw(*screen);  // another monitor may have other dots
                 return;
             case SDL_WINDOWEVENT_EXPOSED: return draw(*screen);
         }
@@ -607,7 +621,8 @@ class SdlDisplay final : public Display {
     std::unique_ptr<SDL_Window, decltype(SDL_DestroyWindow)> hidden_{nullptr, SDL_DestroyWindow};
     std::unique_ptr<SDL_Cursor, decltype(SDL_FreeCursor)> cursor_{nullptr, SDL_FreeCursor};
     std::vector<Monitor> monitors_;
-    double scale_ = 1;  // dots for each unit
+    double scale_ = 1;      // dots for each unit
+    int pictureScale_ = 1;  // the same for pictures
     bool isOpen_ = false;
     bool canPlace_ = true;
     SDL_HitTestResult framePart_ = SDL_HITTEST_NORMAL;  // that the mouse holds
