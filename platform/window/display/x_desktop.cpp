@@ -82,14 +82,14 @@ bool FindX() {
 }
 
 bool IsKeyHeld(const SDL_SysWMEvent& event) {
-    static char held[sizeof(XKeymapEvent::key_vector)];  // a bit for each key
+    static char held[sizeof(XKeymapEvent::key_vector)];  // a bit for each key, as X tells it to a window that gets the keys
     const XEvent& happened = event.msg->msg.x11.event;
     if (happened.type == KeymapNotify) std::ranges::copy(happened.xkeymap.key_vector, held);
     if (happened.type != KeyPress && happened.type != KeyRelease) return false;
     char& keys = held[happened.xkey.keycode / 8];
     const int key = 1 << happened.xkey.keycode % 8;
     const bool before = keys & key;
-    keys = static_cast<char>(happened.type == KeyPress ? keys | key : keys & ~key);
+    keys = static_cast<char>(keys & ~key);  // from now on SDL knows of it
     return before && happened.type == KeyPress;
 }
 

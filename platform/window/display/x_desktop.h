@@ -15,7 +15,7 @@ bool FindX();
 // Sleeps until X has something to tell or `woken`, an eventfd, is written to.
 void WaitForX(int woken);
 
-// Whether a key goes down with this event that was down before, be it in another window: SDL takes it for a new one there.
+// Whether this event repeats a key that went down in another window: SDL takes it for a new one.
 bool IsKeyHeld(const SDL_SysWMEvent& event);
 
 // SDL would keep the picture in memory that every user of this computer may read.
