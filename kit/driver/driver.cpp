@@ -61,6 +61,14 @@ bool IsQuestion(UINT message) {
            (message >= message::GetChoiceCount && message <= message::GetChoiceKind);
 }
 
+// Whether the next page may follow, for all that the answer tells.
+bool MayGoOn(UINT message, LPARAM param2, ResultWord result) {
+    if (message == message::Start || message == message::Flush) return false;
+    const int code = ErrorNumber(result);
+    if (result < 0) return code == error::EndOfData || code == error::ScanStopped;
+    return message != message::NextPage || !param2 || *reinterpret_cast<const LONG*>(param2) != NoPageNow;
+}
+
 }  // namespace
 
 ResultWord SDKDriverBaseC::Answer(UINT message, WPARAM param1, LPARAM param2) {
@@ -98,10 +106,22 @@ ResultWord SDKDriverBaseC::AnswerAboutPages(UINT message, WPARAM param1, LPARAM 
         pagesTurn_.Take();
     }
     const ResultWord result = AnswerInTurn(message, param1, param2);
+    if (message == message::Flush && !fetcher_.IsThisThread())
+        fetcher_.Stop();
+    else
+        fetcher_.GoOn(MayGoOn(message, param2, result));
     pagesTurn_.Give();
     const bool isFlushed = FlushIfWanted();
-    // Who hears of paper would have it scanned.
-    return isFlushed && message == message::NextPage && result >= 0 ? ToResult(error::Cancelled) : result;
+    if (!isFlushed || message != message::NextPage || result < 0) return result;
+    fetcher_.GoOn(false);
+    return ToResult(error::Cancelled);  // who hears of paper would have it scanned
+}
+
+// Who fetches the pages hears of it now, or when he asks for the next one.
+bool SDKDriverBaseC::TakeWishToFlush() {
+    if (!flushIsWanted_.exchange(false)) return false;
+    fetcher_.Stop();
+    return true;
 }
 
 // The wish may have come when nobody waited any more. False: there was none, or somebody else sees to it.

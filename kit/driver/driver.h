@@ -29,6 +29,7 @@
 
 #include "kit/device/device.h"
 #include "kit/device/device_claim.h"
+#include "kit/driver/fetcher.h"
 #include "kit/driver/help.h"
 #include "kit/driver/shared_settings.h"
 #include "kit/driver/sheet_counter.h"
@@ -204,7 +205,7 @@ class SDKDriverBaseC : public ScanHooks {
     // For as long as the answer lives: the scanner, the application or its user is awaited.
     [[nodiscard]] Turn::Pause LetOthersIn() const { return Turn::Pause(turn_); }
     // Another thread has had enough of the pages that this one waits for.
-    bool TakeWishToFlush() { return flushIsWanted_.exchange(false); }
+    bool TakeWishToFlush();
 
     // While one lives, the driver does: somebody works with it, further up in the same calls or on another thread. Impatient
     // users close it then all the same.
@@ -281,6 +282,7 @@ class SDKDriverBaseC : public ScanHooks {
     mutable Turn turn_;
     Turn pagesTurn_;  // of the thread that fetches them, also while it waits
     std::atomic<bool> flushIsWanted_ = false;
+    Fetcher fetcher_;
     mutable std::mutex useLock_;  // the next two
     int uses_ = 0;
     std::function<void()> closeAfterUse_;

@@ -13,7 +13,7 @@
 // Each of these calls may wait for the scanner, and the application's yield procedure may end each wait: by a negative
 // answer, or by stopping the scan itself. Between two pages the scan ends with the wait. In the middle of a page the
 // application may read on, or leave the page, which ends the scan, too. Whoever stops it, on whatever thread and between
-// whichever of these calls: the page ends with error::Cancelled.
+// whichever of these calls: the page ends with error::Cancelled, or the question for the next one.
 //
 // A stack of sheets may be one scan that reads ahead, or one for each sheet. It ends when there is no page any more, or when
 // the application has had enough.

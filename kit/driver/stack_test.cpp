@@ -590,6 +590,32 @@ TEST_F(Stack, EndsWhenAnotherThreadHasHadEnough) {
     }
 }
 
+// Who saves a page just then hears of it when he asks for the next one. Who has ended by himself isn't told later.
+TEST_F(Stack, EndsWhenAnotherThreadStopsItBetweenTwoPages) {
+    Start();
+    if (!sample.hasMakersLibrary) testclock::SetSpeed(10);
+    Refill(sheets);
+    const std::vector<std::string> pages = Fetch(ways[0]);
+    for (const Way& way : {ways[0], ways[3]}) {
+        for (const bool asksAtOnce : {true, false}) {
+            SCOPED_TRACE(std::string(way.name) + (asksAtOnce ? "" : ", later"));
+            DeliveredPage page;
+            Refill(sheets);
+            host->ScanAhead(way.ahead);
+            EXPECT_TRUE(host->Scan(page)) << host->ErrorText(host->end);
+            std::thread([&] { host->driver.Send(message::Flush); }).join();
+            if (asksAtOnce) {
+                EXPECT_FALSE(way.asksBetween ? host->ScanNext(page) : host->Scan(page));
+                EXPECT_EQ(host->end, error::Cancelled) << host->ErrorText(host->end);
+            } else {
+                testclock::Advance(10'000);
+            }
+            Refill(sheets);
+            EXPECT_EQ(Fetch(way), pages) << host->ErrorText(host->end);
+        }
+    }
+}
+
 TEST_F(Stack, HoldsNobodyUpWhileTheScannerTakesItsTime) {
     if (sample.hasMakersLibrary || driverName == "oriole") return;  // whose commands nobody counts
     const auto whileItAnswers = [&](auto work, auto act) {
