@@ -534,6 +534,21 @@ TEST_F(Driver, StopsTheScannerWhenAPageIsAbandoned) {
     EXPECT_FALSE(ReadPage().data.empty());
 }
 
+TEST_F(Driver, BeginsPagesAnewWhateverWasLeftInTheMiddle) {
+    PlugIn("TS-10", "letter*50");
+    OpenAndStart();
+    ModuleRecord next;
+    BYTE buffer[100];
+    for (int scan = 0; scan < 5; ++scan) {
+        ASSERT_EQ(NextPage(), PageWaiting);
+        EXPECT_EQ(ErrorFrom(message::BeginDocument, 0, reinterpret_cast<LPARAM>(&next)), 0);
+        EXPECT_EQ(driver.Send(message::ReadData, sizeof(buffer), buffer), 100);
+        driver.Send(message::Flush);
+    }
+    ASSERT_EQ(NextPage(), PageWaiting);
+    EXPECT_FALSE(ReadPage().data.empty());
+}
+
 // ---- Other computers
 
 TEST_F(Driver, SharesItsScannerUnderAFreeName) {

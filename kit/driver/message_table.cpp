@@ -220,9 +220,10 @@ struct DriverMessages {
     }
 
     // The runtime answers with a message of its own that begins the work; then the next module is asked for
-    // the one that pages go to from here.
+    // the one that pages go to from here. A page that was broken off may never have been ended.
     static ResultWord LinkOutput(const Call& call) {
         SDKDriverBaseC& driver = call.driver;
+        if (call.message == message::BeginDocument && driver.pages_->BeginsAnew()) driver.output_ = 0;
         if (driver.output_ + 1 == driver.outputs_.size()) throw error::NothingThere;
         const ModuleRecord own = *driver.block;
         call.Give(own);

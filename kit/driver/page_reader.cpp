@@ -337,6 +337,7 @@ void PageReader::FinishDocument() {
 // Who begins anew asks anew.
 void PageReader::Flush() {
     isBrokenOff_ = isBrokenOff_ || HasPages();
+    beginsAnew_ = true;
     StopScan();
     EndStack();
     ForgetNoPage();

@@ -47,6 +47,7 @@ class PageReader {
     void FinishDocument();  // the page has been read: goes on to the next one, or to the end of the scan
     void Flush();           // stops the scan: the application has had enough
     void ClaimScanner();    // until the next Flush
+    bool BeginsAnew() { return std::exchange(beginsAnew_, false); }  // once behind a Flush
     // Or may have: a scan isn't over for the application.
     bool HasPages() const { return state_ != State::Idle; }
     bool HasPage() const { return state_ == State::PageOpen || state_ == State::DataPending; }
@@ -121,6 +122,7 @@ class PageReader {
     bool hasStack_ = false;
     bool hasSheet_ = false;        // of the feeder's
     bool isBrokenOff_ = false;     // the last scan, by a Flush
+    bool beginsAnew_ = false;
     std::optional<TagLong> side_;  // of the page at hand, as "Window" has it
     StackClaim claim_;
     SDKMsgPtr current_;     // data or an error, being handed out
