@@ -221,9 +221,11 @@ void SDKDriverBaseC::WaitAMoment(int milliseconds) const {
     ScanHooks::WaitAMoment(milliseconds);
 }
 
-bool SDKDriverBaseC::IsPaperReady() {
+// Who waits for the turn has let go of the scanner: whoever has it may want that.
+bool SDKDriverBaseC::IsPaperReady(bool keepsAsking) {
     const auto others = LetOthersIn();
-    return ScanHooks::IsPaperReady();
+    const DeviceClaim claim = ClaimPlace(Device());  // somebody else may be speaking to it
+    return ScanHooks::IsPaperReady(keepsAsking);
 }
 
 // ---- Settings

@@ -105,7 +105,7 @@ class SDKDriverBaseC : public ScanHooks {
 
     int Yield() const override;
     void WaitAMoment(int milliseconds = 500) const override;
-    bool IsPaperReady() override;
+    bool IsPaperReady(bool keepsAsking) override;
 
     // ---- Paper and area, in the directions of the delivered page
 

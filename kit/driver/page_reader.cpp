@@ -189,7 +189,8 @@ bool PageReader::AsksForPaper(TagLong source) {
 }
 
 bool PageReader::HasPaper() {
-    const bool hasPaper = driver_.Scan().HasPaper();
+    constexpr DWORD often = 1000;  // milliseconds
+    const bool hasPaper = driver_.Scan().HasPaper(GetTickCount() - lastNoPage_ < often);
     while (const SDKMsgPtr message = driver_.Scan().Get(0)) {
         if (message->GetType() == SDK_MSG_ERROR) throw To<SDKMsgErrorC>(*message).code;
         if (!Apply(*message)) throw error::General;

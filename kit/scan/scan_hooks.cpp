@@ -12,7 +12,7 @@ DevHooks& ScanHooks::Hooks() {
     return Device().IsNoDevice() ? SimulatedPages() : *this;
 }
 
-bool ScanHooks::IsPaperReady() {
+bool ScanHooks::IsPaperReady(bool keepsAsking) {
     const auto ask = [&] {
         try {
             return Hooks().DevPaperReady();
@@ -21,7 +21,7 @@ bool ScanHooks::IsPaperReady() {
             return false;
         }
     };
-    return Device().IsNoDevice() ? ask() : LookForPaper(ask);
+    return keepsAsking || Device().IsNoDevice() ? ask() : LookForPaper(ask);
 }
 
 bool ScanHooks::LookForPaper(const std::function<bool()>& sensor) {

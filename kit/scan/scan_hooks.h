@@ -90,7 +90,8 @@ class ScanHooks : public SettingOwner, public DevHooks {
 
     // Who feeds: the scanner, or with the connection "None" simulated pages.
     virtual DevHooks& Hooks();
-    virtual bool IsPaperReady();  // as they say
+    // As they say. Who keeps asking gets the second look with his next question.
+    virtual bool IsPaperReady(bool keepsAsking);
     // While sheets are put in, and behind each, a sensor may say once more that there are none. So it is asked again, unless
     // the answer has taken its time.
     static bool LookForPaper(const std::function<bool()>& sensor);

@@ -102,7 +102,7 @@ void ScanLoop::ResolveScanType() {
         } else if (source & feeder::code::TriesFeederFirst) {
             mayUseFlatbed_ = true;
             scanType_ = scan_type::Feeder;
-        } else if (driver_.IsPaperReady()) {
+        } else if (driver_.IsPaperReady(false)) {
             scanType_ = scan_type::Feeder;
         } else {
             UseFlatbed();

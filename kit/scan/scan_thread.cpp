@@ -191,17 +191,16 @@ bool ScanThread::IsRunning() const {
 }
 
 // The question is one for the scan thread: this one stands in for it. Flatbeds scan what lies there once.
-bool ScanThread::HasPaper() {
+bool ScanThread::HasPaper(bool keepsAsking) {
     if (driver_.GetTagLong(tag::ScanType) == scan_type::Flatbed) return false;
     struct ScanCopy {
         explicit ScanCopy(SettingOwner& driver) : driver(driver) { driver.BeginScanCopy(); }
         ~ScanCopy() { driver.EndScanCopy(); }
         SettingOwner& driver;
     };
-    const DeviceClaim claim = ClaimPlace(driver_.Device());  // somebody else may be speaking to it
     const ScanCopy copy(driver_);
     const ScanThreadMark asScanThread(driver_);
-    return driver_.IsPaperReady();
+    return driver_.IsPaperReady(keepsAsking);
 }
 
 // ---- For the driver's hooks

@@ -54,7 +54,7 @@ class ScanThread {
     void Abandon();  // ... whose pages nobody will read
     bool IsRunning() const;
 
-    bool HasPaper();  // asks the scanner, while no scan runs
+    bool HasPaper(bool keepsAsking);  // asks the scanner, while no scan runs
 
     // ---- For the driver's hooks
 

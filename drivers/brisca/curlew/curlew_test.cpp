@@ -328,6 +328,37 @@ TEST_F(Curlew, WaitsForPaperThatComesByHand) {
     EXPECT_EQ(host.end, error::NoPage);
 }
 
+// The sensor may not have settled; but who keeps asking isn't held up by that.
+TEST_F(Curlew, PaperIsLookedForTwiceByWhoAsksForTheFirstTime) {
+    PutPaper("");
+    const auto countCommands = [&] {
+        const int before = scanner->CommandCount();
+        LONG paper = PageWaiting;
+        host.driver.Send(message::NextPage, 1, &paper);
+        EXPECT_EQ(paper, NoPageNow);
+        testclock::Advance(300);
+        return scanner->CommandCount() - before;
+    };
+    const int first = countCommands();
+    EXPECT_LT(countCommands(), first);
+    host.driver.Send(message::Flush);
+    EXPECT_EQ(countCommands(), first);
+}
+
+TEST_F(Curlew, TheFeederHearsOfPaperByHandWhileAnotherThreadLooksForSome) {
+    constexpr int defineScanMode = 0xD6, byHand = 1;
+    PutPaper("letter");
+    scanner->AnswerLate(std::chrono::milliseconds(200));
+    const int before = scanner->CommandCount(), told = scanner->CountOf(defineScanMode);
+    LONG paper = NoPageNow;
+    std::thread other([&] { host.driver.Send(message::NextPage, 1, &paper); });
+    while (scanner->CommandCount() == before) std::this_thread::yield();
+    host.Set(tag::ManualFeed, byHand);
+    other.join();
+    EXPECT_GT(scanner->CountOf(defineScanMode), told);
+    host.Set(tag::ManualFeed, 0);
+}
+
 TEST_F(Curlew, CancelledScansLeaveNoSheetInThePath) {
     host.Set(tag::ManualFeed, 3);
     PutPaper("");

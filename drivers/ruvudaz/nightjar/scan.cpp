@@ -105,7 +105,7 @@ bool NightjarDriverC::DevPaperReady() {
 void NightjarDriverC::DevStartWindow() {
     if (!Scan().IsSheetStart()) return;  // the back was scanned together with the front
     WakeUp();
-    if (!Scan().IsFlatbed() && !IsPaperReady()) throw error::NoPage;
+    if (!Scan().IsFlatbed() && !IsPaperReady(false)) throw error::NoPage;
     SetWindow();
     WaitForLamp();
     if (needsCalibration_) Calibrate();
