@@ -144,9 +144,13 @@ bool PageReader::MayFeedNext() const {
 }
 
 // A user who stops a scan may want the next one at once, and there is paper.
-void PageReader::ReportNoPage() {
+void PageReader::NoteNoPage() {
     EndStack();
     if (!driver_.Scan().IsStopRequested()) lastNoPage_ = GetTickCount();
+}
+
+void PageReader::ReportNoPage() {
+    NoteNoPage();
     throw error::NoPage;
 }
 
@@ -164,8 +168,7 @@ NextPageAnswer PageReader::NextPage(int mode) {
         if (NoPageIsNews()) return NoPageNow;
         if (AsksForPaper(source)) {
             if (HasPaper()) return PageWaiting;
-            EndStack();
-            lastNoPage_ = GetTickCount();
+            NoteNoPage();
             return NoPageNow;
         }
         try {

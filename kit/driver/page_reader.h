@@ -88,6 +88,7 @@ class PageReader {
     bool MayLookAgain(const SDKMsgErrorC& error, const Search& search) const;
     bool HasPaper();
     bool MayFeedNext() const;
+    void NoteNoPage();
     [[noreturn]] void ReportNoPage();
     bool AsksForPaper(TagLong source);
 

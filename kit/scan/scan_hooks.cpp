@@ -53,11 +53,13 @@ PageStages ScanHooks::MakeStages() {
     return stages;
 }
 
+// At rest, a stop is for whoever is asked for paper.
 void ScanHooks::WaitAMoment(int milliseconds) const {
-    if (!IsScanning()) {
-        if (Yield() < 0) throw error::Cancelled;
-        return Sleep(static_cast<DWORD>(milliseconds));
-    }
-    scan_->Pause(milliseconds);
-    if (scan_->IsStopRequested()) throw error::NoPage;
+    const bool isScanning = IsScanning();
+    if (isScanning)
+        scan_->Pause(milliseconds);
+    else if (Yield() < 0)
+        throw error::Cancelled;
+    if ((isScanning || IsScanThread()) && scan_->IsStopRequested()) throw error::NoPage;
+    if (!isScanning) Sleep(static_cast<DWORD>(milliseconds));
 }

@@ -200,6 +200,7 @@ bool ScanThread::HasPaper(bool keepsAsking) {
     };
     const ScanCopy copy(driver_);
     const ScanThreadMark asScanThread(driver_);
+    work_->loop.stopRequested = false;
     return driver_.IsPaperReady(keepsAsking);
 }
 

@@ -513,6 +513,16 @@ TEST_F(Fulmar, WaitsAreBrokenOffAtOnce) {
         EXPECT_LT(GetTickCount() - start, 5000u);
         testclock::SetSpeed(20);
         host->driver.Send(message::SetLong, tag::YieldProcedure, LPARAM{0});
+
+        static DriverHost* stopped = nullptr;
+        stopped = &*host;
+        const auto stop = [](LPARAM) -> LRESULT { return stopped->Set(tag::ScanAhead, LONG{0}), 0; };
+        host->driver.Send(message::SetLong, tag::YieldProcedure, reinterpret_cast<LPARAM>(+stop));
+        const DWORD question = GetTickCount();
+        EXPECT_FALSE(host->ScanNext(page));
+        EXPECT_LT(GetTickCount() - question, 10'000u) << "stopped";
+        host->driver.Send(message::SetLong, tag::YieldProcedure, LPARAM{0});
+
         scanner->WarmUp({});
         PutPaper("cheque");
         EXPECT_EQ(host->ScanAll().size(), 1u) << host->ErrorText(host->end);
