@@ -80,6 +80,8 @@ class SDKDevC {
 
     // What its driver does between two questions to a scanner that isn't ready. What it throws ends the wait.
     std::function<void()> pause = [] { Sleep(500); };
+    // Whether nobody wants any more what the scan reads from it.
+    std::function<bool()> isCancelled = [] { return false; };
 
     // The scanner hasn't done what the last command wanted: it was busy, or had something else to say.
     virtual bool HasDoneNothing() const { return false; }

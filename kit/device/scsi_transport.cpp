@@ -298,12 +298,14 @@ void SDKScsiC::SendCmdRead(const SDKCmdC& command, std::span<std::uint8_t> buffe
         CheckSilence(!buffer.empty() && ReceivedOf(buffer.size()) == 0);
 }
 
-// It may have nothing more for a moment, and calls that good.
+// It may have nothing more for a moment, and calls that good. What nobody wants any more isn't waited for as long.
 void SDKScsiC::CheckSilence(bool isSilent) {
-    constexpr DWORD moment = 10;
+    constexpr DWORD moment = 10, longestUnwanted = 1000;
     const DWORD since = std::exchange(silentSince_, 0);
     if (!isSilent) return;
-    if (since != 0 && GetTickCount() - since > static_cast<DWORD>(timeout_)) {
+    const DWORD silence = since != 0 ? GetTickCount() - since : 0;
+    if (silence > longestUnwanted && isCancelled()) throw error::Cancelled;
+    if (silence > static_cast<DWORD>(timeout_)) {
         Judge(error::TimedOut, nullptr);
         return;
     }

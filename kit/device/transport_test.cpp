@@ -340,6 +340,12 @@ TEST(Commands, ComeAgainBehindNewsAndWarmUpsAndForSomeTimeBehindNothing) {
                       for (;;) read();
                   }),
                   error::TimedOut);
+        device.SetTimeout(1'000'000);
+        device.isCancelled = [] { return true; };
+        EXPECT_EQ(ErrorOf([&] {
+                      for (;;) read();
+                  }),
+                  error::Cancelled);
         scanner.GiveAtMost(SIZE_MAX);
     }
 }

@@ -109,6 +109,7 @@ void SDKDriverBaseC::OpenDevice() {
     if (deviceIsOpen_) return;
     Device().Open(0);
     Device().pause = [this] { WaitAMoment(); };
+    Device().isCancelled = [this] { return IsScanning() && Scan().IsCancelled(); };
     Device().SetTimeout(
         SDKKeyTableC(GetCapabilityTable(), firstModel).GetLong(Capability::IdentifyTimeout, 1000));
     deviceIsOpen_ = true;
