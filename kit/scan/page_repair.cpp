@@ -22,6 +22,12 @@ LONG PageAttributes::operator[](int tag) const {
 
 // ---- HoldHead
 
+// Users hear which sheet a page was of that breaks off before it has begun.
+static bool TellsNoSheet(const SDKMsgPtr& message) {
+    const auto* const number = As<SDKMsgTagLongC>(*message);
+    return !number || number->tag != tag::Sheet;
+}
+
 void HoldHead::PassHeld() {
     holding_ = false;
     for (SDKMsgPtr& message : std::exchange(held_, {})) Pass(std::move(message));
@@ -38,8 +44,8 @@ void HoldHead::Take(SDKMsgPtr message) {
         return;
     }
     if (EndsScan(*message)) {
-        if (type == SDK_MSG_SCAN_DONE) PassHeld();
-        held_.clear();
+        if (type != SDK_MSG_SCAN_DONE) std::erase_if(held_, TellsNoSheet);
+        PassHeld();
         holding_ = dropping_ = false;
         return Pass(std::move(message));
     }

@@ -24,7 +24,7 @@ SDKMsgPtr ScanLoop::Run(DevHooks& device, int sides, ScanMode mode) {
     mode_ = mode;
     sidesToGo_ = sides;
     held_.clear();
-    ++sheet_;
+    if (std::exchange(isSheetTold_, false)) ++sheet_;  // the last scan broke off within it
     mayUseFlatbed_ = pageOpen_ = endRequested_ = toldStop_ = false;
     fate_ = Fate::Read;
     cancelled_.reset();
@@ -36,7 +36,7 @@ SDKMsgPtr ScanLoop::Run(DevHooks& device, int sides, ScanMode mode) {
             PutDueTags();  // else the sheet that they are for comes in the next scan
         if (cancelRequested) throw error::Cancelled;
         const bool isLoss = failure && *failure != error::NoPage && *failure != error::ScanStopped;
-        if (isLoss) pages_.Put(std::make_unique<SDKMsgTagLongC>(tag::Sheet, sheet_));
+        if (isLoss) TellSheet(sheet_);
         if (endRequested_ && !isLoss) return std::make_unique<SDKMsgErrorC>(error::NoPage, true);
         if (failure) throw *failure;
         if (stopRequested && sidesToGo_ != 0) throw error::NoPage;
@@ -154,7 +154,7 @@ void ScanLoop::ScanSheets() {
             SkipSheet();
         }
         if (IsSheetStart()) {
-            ++sheet_;
+            if (fate_ != Fate::ScannedAgain && std::exchange(isSheetTold_, false)) ++sheet_;
             std::ranges::move(std::exchange(held_, {}), std::back_inserter(due_));
             if (endRequested_) PutDueTags();
             ChooseSides();
@@ -213,8 +213,13 @@ void ScanLoop::BeginPage() {
     pages_.Put(std::make_unique<SDKMsgWindowStartC>(1));
     pages_.Put(std::make_unique<SDKMsgTagLongC>(tag::Window, window_ == 1 ? 0 : window_));
     const bool endsSheet = window_ == 0 || NextWindow() == FirstWindow();
-    pages_.Put(std::make_unique<SDKMsgTagLongC>(tag::Sheet, endsSheet ? sheet_ : -sheet_));
+    TellSheet(endsSheet ? sheet_ : -sheet_);
     if (IsSheetStart()) PutDueTags();
+}
+
+void ScanLoop::TellSheet(int sheet) {
+    isSheetTold_ = true;
+    pages_.Put(std::make_unique<SDKMsgTagLongC>(tag::Sheet, sheet));
 }
 
 bool ScanLoop::ReadWindow() {

@@ -65,6 +65,7 @@ class ScanLoop {
     bool ScansBothSides();
     int FirstWindow() const;
     void BeginPage();
+    void TellSheet(int sheet);
     void PutDueTags();
     void SetWindow(int window);
     int SidesOfSheet() const { return duplex_ ? 2 : 1; }
@@ -79,8 +80,9 @@ class ScanLoop {
     int sidesToGo_ = 0;
     int scanType_ = 0;
     int separatorMode_ = 0;
-    int sheet_ = 0;   // counted on from scan to scan
-    int window_ = 0;  // 0: the only one; 1, 2 ... of the front; -1, -2 ... of the back
+    int sheet_ = 1;             // counted on from scan to scan
+    bool isSheetTold_ = false;  // a page had this number, or what was lost
+    int window_ = 0;            // 0: the only one; 1, 2 ... of the front; -1, -2 ... of the back
     bool duplex_ = false;
     bool frontSide_ = true;
     bool mayUseFlatbed_ = false;

@@ -81,7 +81,10 @@ class FeederC : public SDKDriverBaseC {
                 case SDK_MSG_DATA: seen += std::to_string(To<SDKMsgDataC>(*message).Data()[0]) + " "; break;
                 case SDK_MSG_TAG_LONG: {
                     const auto& tag = To<SDKMsgTagLongC>(*message);
-                    if (tag.tag == tag::Sheet) break;
+                    if (tag.tag == tag::Sheet) {
+                        sheetsOfPages += std::to_string(tag.value) + " ";
+                        break;
+                    }
                     const char* const name = tag.tag == tag::Window      ? "w"
                                              : tag.tag == tag::FedSheets ? "fed"
                                                                          : "separator";
@@ -120,6 +123,7 @@ class FeederC : public SDKDriverBaseC {
     int endless = -1;
     int batches = 0;
     bool countsSheets = false;
+    std::string sheetsOfPages;  // that have been read
     std::unique_ptr<PageStage> (*makeStage)() = nullptr;
     int FedSheets() const { return sheet_; }
 
@@ -170,6 +174,20 @@ TEST(ScanThread, FeedsATroubledSheetAgain) {
     driver.GetTag(tag::FeedMode).SetLong(0, endBatch);
     driver.troubled = 2;
     EXPECT_EQ(driver.ScanAll(), "w0 0 w0 1 -4401 ");
+}
+
+TEST(ScanThread, PagesTellWhichSheetTheyAreOf) {
+    constexpr LONG beginAgain = 2;
+    FeederC driver(9, 4);
+    driver.GetTag(tag::FeedMode).SetLong(0, beginAgain);
+    driver.troubled = 3;  // is fed again
+    for (const int sides : {2, 2, 6}) driver.ScanAll(sides);
+    driver.jam = 11;
+    driver.ScanAll();
+    driver.jam = -1;
+    driver.ScanAll(2);
+    EXPECT_EQ(driver.sheetsOfPages, "-1 1 -2 2 -3 3 -4 4 -5 5 -6 6 6 -7 7 ")
+        << "the page that was lost is of the sixth";
 }
 
 TEST(ScanThread, SeparatorSheetsDoWhatTheSettingSays) {
