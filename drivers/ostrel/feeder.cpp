@@ -36,12 +36,21 @@ void OstrelFeederC::BeginJob(bool startsTransport) {
 
 void OstrelFeederC::StartTransport() {
     if (!std::exchange(startsTransport_, false)) return;
-    try {
-        items_.StartTransport();
-    } catch (int code) {
-        EndJob();
-        throw code == error::CommandFailed ? error::NoPage : code;
-    }
+    const auto findsPaper = [&] {
+        try {
+            items_.StartTransport();
+        } catch (int code) {
+            if (code != error::CommandFailed) throw;
+            return false;
+        }
+        return true;
+    };
+    const int failure = CatchError([&] {
+        if (!LookForPaper(findsPaper)) throw error::NoPage;
+    });
+    if (!failure) return;
+    EndJob();
+    throw failure;
 }
 
 void OstrelFeederC::EndJob() {

@@ -548,19 +548,19 @@ TEST_F(Stack, WaitsThoughTheQuestionForPaperBringsNothing) {
 
 // The sensor says once more that there is none while paper is put in, and behind each sheet. And the last stack has just ended.
 TEST_F(Stack, ComesAsSoonAsItIsPutIn) {
-    if (sample.hasMakersLibrary || driverName == "dunlin" || driverName == "godwit")
-        return;  // these scanners' own software decides whether there is paper
+    if (sample.hasMakersLibrary) return;  // which decides whether there is paper
     Start();
     Refill("");
-    testclock::SetSpeed(1);
     scanner->Behave({.bounce = std::chrono::milliseconds(100)});
     for (const LONG ahead : {0, -1, 0}) {
+        testclock::SetSpeed(1);
         host->ScanAhead(ahead);
         host->driver.Send(message::Flush);
         scanner->PutPaper("cheque*2");
         std::size_t pages = 0;
         DeliveredPage page;
-        while (host->ScanNext(page)) ++pages;
+        while (host->ScanNext(page))
+            if (++pages == 4) testclock::SetSpeed(50);  // nobody waits for the end of the stack
         EXPECT_EQ(pages, 4u) << ahead << host->ErrorText(host->end);
     }
     scanner->Behave({});
