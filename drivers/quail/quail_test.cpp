@@ -182,6 +182,18 @@ TEST_F(Quail, EndsTroubleWithAWordAndGoesOn) {
     EXPECT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
 }
 
+TEST_F(Quail, WaitsForAScannerThatWarmsUp) {
+    constexpr sim::Sense becomingReady{2, 4, 1};
+    constexpr int scan = 0x1B;
+    QuailHost host;
+    DeliveredPage page;
+    for (const int command : {setWindow, scan}) {
+        Refill("letter");
+        scanner->AnswerWith(command, becomingReady, 2);
+        EXPECT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
+    }
+}
+
 TEST_F(Quail, ReadsTheChosenKindsOfBarcodes) {
     QuailHost host;
     constexpr int code39 = 3, code128 = 15, text = 1735;

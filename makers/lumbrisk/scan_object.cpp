@@ -10,6 +10,7 @@
 #include "platform/scsi/scanners.h"
 #include "platform/scsi/scsi_blocks.h"
 #include "platform/system/files.h"
+#include "platform/system/meanwhile.h"
 #include "platform/system/sync.h"
 
 namespace {
@@ -43,20 +44,30 @@ class Scanner {
     // The count of bytes that moved: the last read of a picture is short.
     std::size_t Send(SDKCmdC& command, std::span<std::uint8_t> data = {},
                      ScsiTransfer transfer = ScsiTransfer::None) {
-        constexpr std::uint8_t shortRead = 0x20, keyBits = 0x0F, unitAttention = 6;
+        constexpr std::uint8_t shortRead = 0x20, keyBits = 0x0F, unitAttention = 6, notReady = 2;
+        constexpr int becomesReady = 0x0401, pause = 500, mostPauses = 120;  // milliseconds; a minute
         const auto execute = [&] {
             return unit_->Execute({.bytes = command.Span(), .transfer = transfer, .data = data});
         };
         ScsiResult result = execute();
         if (result.targetStatus != 0 && (result.sense[2] & keyBits) == unitAttention)
             result = execute();  // it had just been switched on, which it tells once
+        const auto warmsUp = [&] {
+            return result.targetStatus != 0 && (result.sense[2] & keyBits) == notReady &&
+                   (result.sense[12] << 8 | result.sense[13]) == becomesReady;
+        };
+        for (int pauses = 0; warmsUp() && pauses < mostPauses && isAwaited(); ++pauses) {
+            Sleep(pause);
+            result = execute();
+        }
         hasEndedShort = result.targetStatus != 0 && (result.sense[2] & shortRead) != 0;
         const bool isGood = result.targetStatus == 0 || hasEndedShort;
         if (result.aborted || result.adapterStatus != 0 || !isGood) throw ComError(E_FAIL);
         return result.transferred;
     }
 
-    bool hasEndedShort = false;  // the last command
+    bool hasEndedShort = false;                              // the last command
+    std::function<bool()> isAwaited = [] { return false; };  // while it warms up
 
     void AskForPaper(PaperData& paper) {
         constexpr int sensors = 0x81;
@@ -284,6 +295,7 @@ class ScanObject final : public Object<Automation<IScanObject>, EventSource<scan
             const std::lock_guard guard(lock_);
             return !std::exchange(isEndAsked_, false) && !stop.stop_requested();
         };
+        const Meanwhile patience(scanner.isAwaited, std::function<bool()>(isWanted));
         try {
             PaperData paper;
             scanner.Feed(scsi::Position::Load);
