@@ -89,8 +89,10 @@ class JacanaDriverC final : public SDKDriverBaseC {
 
     // start_key.cpp
     bool SeesPaper();
-    void WaitForStartKey();
-    bool HasStartKey();  // false: nobody wants another stack
+    int NobodyStarts();  // the error
+    // `inVain`: the error when nobody presses it in time. Behind a sheet that is error::NoPage: the batch is complete.
+    void WaitForStartKey(int inVain);
+    bool HasStartKey(int inVain);  // false: nobody wants another stack
 
     // scan_start.cpp
     void WakeUp();

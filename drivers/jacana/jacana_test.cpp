@@ -403,6 +403,47 @@ TEST_F(JacanaKeys, ApplicationsMayAskForPaperBeforeTheyScan) {
     }
 }
 
+// Also when it was pressed before anybody asked, and the sheet lies on the glass.
+TEST_F(JacanaKeys, StartTheScanThatTheyWerePressedFor) {
+    constexpr LONG automaticSource = 0;
+    DeliveredPage page;
+    Choose(Front, ImageKind::Lineart, "letter");
+    host->Load({{"UseStartButton", startKey}});
+    EXPECT_FALSE(host->ScanNext(page)) << "there is only paper";
+    EXPECT_THAT(host->ErrorText(host->end), HasSubstr("Start Button"));
+    scanner->LayOnGlass("letter");
+    for (const char* mode : {startKey, automatic}) {
+        for (const bool asksFirst : {false, true}) {
+            SCOPED_TRACE(std::string(mode) + (asksFirst ? ", asks first" : ""));
+            scanner->TakePaperOut();
+            host->driver.Send(message::Flush);
+            host->Load({{"UseStartButton", mode}});
+            host->Set(tag::ScanType, automaticSource);
+            scanner->PressStart();
+            start = GetTickCount();
+            if (asksFirst) {
+                EXPECT_FALSE(host->ScanNext(page));
+            }
+            EXPECT_TRUE(host->Scan(page)) << host->ErrorText(host->end);
+            EXPECT_LT(GetTickCount() - start, 25'000u);
+        }
+    }
+}
+
+// The sensor says for a moment behind each sheet that there are none.
+TEST_F(JacanaKeys, ArePressedOnceForAStack) {
+    testclock::SetSpeed(1);
+    scanner->Behave({.bounce = std::chrono::milliseconds(75)});
+    Choose(Front, ImageKind::Lineart, "letter*3");
+    host->Load({{"UseStartButton", startKey}});
+    host->Set(tag::ScanType, Front);
+    scanner->PressStart();
+    DeliveredPage page;
+    for (int sheet = 1; sheet <= 3; ++sheet)
+        EXPECT_TRUE(host->ScanNext(page)) << sheet << host->ErrorText(host->end);
+    scanner->Behave({});
+}
+
 int EndWaiting() {
     return -1;
 }

@@ -85,7 +85,7 @@ void JacanaDriverC::OnStack(Work work) {
         batch_.feederIsEmpty = true;
         if (!WaitsForKey()) throw error::NoPage;
         startKeySeen_ = false;
-        WaitForStartKey();
+        WaitForStartKey(error::NoPage);
         batch_.feederIsEmpty = false;
         if (GetTagLong("UseStartButton") == start_mode::Automatic)
             device_.SendCmd(ObjectPositionCDB(Position::Load));
@@ -184,7 +184,7 @@ void JacanaDriverC::DevEndWindow() {
 
 void JacanaDriverC::DevEndBatch() {
     goesOn_ = batch_.hasStarted && !batch_.feederIsEmpty && !batch_.isStopping;
-    startKeySeen_ = batch_.hasStarted = false;
+    startKeySeen_ = false;
     if (WaitsForKey()) {
         device_.SendCmd(TestUnitReadyCDB());
         SendMode(ModeSelectScanWaitMode());

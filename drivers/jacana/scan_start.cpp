@@ -30,12 +30,12 @@ void JacanaDriverC::StartFeeding() {
     const bool waits =
         begin == start_mode::StartKey || (begin == start_mode::Automatic && !Scan().IsFlatbed());
     if (MeasuresSheets()) {
-        if (waits) WaitForStartKey();  // there is nothing to measure yet
+        if (waits) WaitForStartKey(NobodyStarts());  // there is nothing to measure yet
         DetectWidth();
     }
     SendImageModes();
     SendWindow();
-    if (waits) WaitForStartKey();
+    if (waits) WaitForStartKey(NobodyStarts());
     if (begin != start_mode::StartKey && !Scan().IsFlatbed())
         device_.SendCmd(ObjectPositionCDB(Position::Load));
     batch_.hasStarted = true;
@@ -59,18 +59,22 @@ void JacanaDriverC::Release() {
     if (std::exchange(isReserved_, false)) device_.SendCmd(ReleaseUnitCDB());
 }
 
-// Asked by applications, too, while no scan runs: before a batch, and before each sheet of one that isn't scanned ahead.
+// Asked by applications, too, while no scan runs: before a batch, and before each sheet of one that isn't scanned ahead. Nobody
+// presses the key twice, so only the sensor is asked again.
 bool JacanaDriverC::DevPaperReady() {
     const bool goesOn = std::exchange(goesOn_, false);
+    const auto seesPaper = [&] { return SeesPaper(); };
     WakeUp();
     Reserve();
-    bool isReady = SeesPaper();
-    startKeySeen_ = isReady;
-    if (WaitsForKey() && !(goesOn && isReady)) {
+    bool isReady = WaitsForKey() ? LookForPaper(seesPaper) : SeesPaper();
+    // Paper is enough for the next sheet of a stack. A scan that looks where to take its sheet from has its key already.
+    const bool needsKey = !goesOn && GetTagLong("UseStartButton") == start_mode::StartKey;
+    startKeySeen_ = (isReady && !needsKey) || (startKeySeen_ && IsScanning());
+    if (WaitsForKey() && !startKeySeen_) {
         SendMode(ModeSelectScanWaitMode(true, true));
-        batch_.hasStarted = goesOn;
-        startKeySeen_ = HasStartKey();  // it may be for a sheet on the glass
-        isReady = startKeySeen_ && SeesPaper();
+        // It may be for a sheet on the glass.
+        startKeySeen_ = HasStartKey(goesOn ? error::NoPage : NobodyStarts());
+        isReady = startKeySeen_ && LookForPaper(seesPaper);
     }
     if (!isReady && !IsScanning()) Release();
     return isReady;

@@ -12,25 +12,27 @@ bool JacanaDriverC::SeesPaper() {
     return status.Paper;
 }
 
-// Behind the first sheet, nobody has to press it again: then the batch is complete.
-void JacanaDriverC::WaitForStartKey() {
+int JacanaDriverC::NobodyStarts() {
+    return GetTagLong("UseStartButton") == start_mode::Automatic ? error::NoPaperInTime : error::NoStartKey;
+}
+
+void JacanaDriverC::WaitForStartKey(int inVain) {
     if (startKeySeen_) return;
     constexpr DWORD longest = 30'000;  // milliseconds
     const bool takesPaper = GetTagLong("UseStartButton") == start_mode::Automatic;
     for (const Deadline deadline(longest);; WaitAMoment()) {
         ReadKeyStatus keys;
         device_.ReadData(KeyStatus, keys);
-        if (keys.CancelKey) throw batch_.hasStarted ? error::NoPage : error::CancelKey;
+        if (keys.CancelKey) throw inVain == error::NoPage ? inVain : error::CancelKey;
         startKeySeen_ = keys.StartKey || (takesPaper && SeesPaper());
         if (startKeySeen_) return;
-        if (deadline.Passed())
-            throw batch_.hasStarted ? error::NoPage : takesPaper ? error::NoPaperInTime : error::NoStartKey;
+        if (deadline.Passed()) throw inVain;
     }
 }
 
-bool JacanaDriverC::HasStartKey() {
+bool JacanaDriverC::HasStartKey(int inVain) {
     try {
-        WaitForStartKey();
+        WaitForStartKey(inVain);
         return true;
     } catch (int code) {
         if (code != error::NoPage) throw;
