@@ -26,7 +26,10 @@ std::optional<Edge> FindEdge(const LineDots& dots, const LineDots& beyond, doubl
     const bool isSeen = first + enough <= depths.size();
 
     if (beyond.size() >= enough) {
-        const LineDot& outermost = *std::ranges::min_element(beyond, {}, depthOf);
+        constexpr std::ptrdiff_t lineOfDust = 3;  // across the image
+        LineDots border = beyond;
+        std::ranges::nth_element(border, border.begin() + lineOfDust, {}, depthOf);
+        const LineDot& outermost = border[lineOfDust];
         if (!isSeen || depthOf(outermost) < depths[first] - rounding)
             return Edge{.dots = {outermost}, .isSeen = false};
     }
@@ -277,10 +280,19 @@ std::optional<Edges> FindEdges(const PageOutline& outline, const BackingContrast
     };
     if (!findWithin(widest)) findWithin(usual);  // a single slanting line belongs to a picture
     if (!edges) return std::nullopt;
-    if (contrast.IsWhite()) LeaveOutPrint(*edges, near);
-    double slope = FitEdges(*edges, near, 2 * outline.step);
-    if (!contrast.IsWhite() && LeaveOutLight(*edges, contrast, slope, dotsPerInch))
-        slope = FitEdges(*edges, slope, 2 * outline.step);
+    const auto fit = [&](double about) {
+        if (contrast.IsWhite()) LeaveOutPrint(*edges, about);
+        const double slope = FitEdges(*edges, about, 2 * outline.step);
+        const bool hasChanged = !contrast.IsWhite() && LeaveOutLight(*edges, contrast, slope, dotsPerInch);
+        return hasChanged ? FitEdges(*edges, slope, 2 * outline.step) : slope;
+    };
+    double slope = fit(near);
+    if (CountLong(*edges) <
+        std::ssize(*edges)) {  // seen at an angle that was only about right, they look short
+        edges = FindEdges(outline, contrast, slope);
+        if (!edges) return std::nullopt;
+        slope = fit(slope);
+    }
     if (CountLong(*edges) == 0) return std::nullopt;
     const PixelRows& image = contrast.Image();
     edges->slope = std::abs(slope) * std::max(image.width, image.lines) < leastDrift ? 0 : slope;

@@ -297,7 +297,7 @@ void TakeFrameAway(SmallPicture& picture, const BackingLimits& limits) {
     }
 }
 
-// Where something as narrow as letters is much darker than the backing.
+// Where something as narrow as letters is much darker than the backing, not where a dark ground is about so dark.
 LineDots FindPrint(const SmallPicture& picture, int backing) {
     constexpr int widest = 8, leastContrast = 20;  // 4 mm
     const int darkest = std::min(backing / 2, backing - leastContrast);
@@ -305,12 +305,18 @@ LineDots FindPrint(const SmallPicture& picture, int backing) {
     if (darkest <= 0) return print;
     for (int y = 0; y < picture.lines; ++y) {
         const Byte* row = picture.Row(y);
+        const auto isBacking = [&](int x, int next) {  // letters end softly
+            const int beside = std::clamp(next, 0, picture.width - 1);
+            return std::max(row[x], row[beside]) > darkest + leastContrast / 2;
+        };
         for (int x = 0, width = 0; x < picture.width; ++x) {
             if (row[x] < darkest) {
                 ++width;
                 continue;
             }
-            if (width > 0 && width < widest) print.push_back({static_cast<float>(x), static_cast<float>(y)});
+            if (width > 0 && width < widest && isBacking(x, x + 1) &&
+                isBacking(std::max(x - width - 1, 0), x - width - 2))
+                print.push_back({static_cast<float>(x), static_cast<float>(y)});
             width = 0;
         }
     }

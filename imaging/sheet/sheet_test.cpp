@@ -285,17 +285,20 @@ struct Letterhead {
     PaperSize chosen{};
     double points = 16;
     bool hasEdges = true;  // that can be told
+    double scanWidth = 302;
+    bool hasDust = false;  // a line across the scan, below the sheet
 };
 
-// In the middle of a scan as wide as the widest paper, which ends behind the sheet.
+// In the middle of a scan that ends behind the sheet.
 struct ScannedLetterhead {
     static constexpr int dotsPerInch = 100;
-    static constexpr double dots = dotsPerInch / 25.4, wide = 302, around = 3;
+    static constexpr double dots = dotsPerInch / 25.4, around = 3;
     TurnedArea place;
     std::unique_ptr<cairo_surface_t, void (*)(cairo_surface_t*)> picture;
 
     explicit ScannedLetterhead(const Letterhead& sheet) : picture(nullptr, cairo_surface_destroy) {
         const auto [width, lines] = sheet.paper;
+        const double wide = sheet.scanWidth;
         const double turn = sheet.degrees * std::numbers::pi / 180, sine = std::abs(std::sin(turn)),
                      cosine = std::cos(turn), high = lines * cosine + width * sine + 2 * around;
         place = {wide / 2 * dots - 0.5, high / 2 * dots - 0.5, static_cast<int>(width * dots),
@@ -304,6 +307,8 @@ struct ScannedLetterhead {
                                                  static_cast<int>(high * dots)));
         const std::unique_ptr<cairo_t, void (*)(cairo_t*)> page(cairo_create(picture.get()), cairo_destroy);
         cairo_scale(page.get(), dots, dots);
+        cairo_rectangle(page.get(), 0, high - 1.5, sheet.hasDust ? wide : 0, 0.3);
+        cairo_fill(page.get());
         cairo_translate(page.get(), wide / 2, high / 2);
         cairo_rotate(page.get(), turn);
         cairo_translate(page.get(), -width / 2, -lines / 2);
@@ -337,6 +342,7 @@ TEST(Sheets, KeepDarkPartsThatAreWrittenOn) {
     constexpr PaperSize a3{297, 420}, a4{210, 297}, a5{148, 210}, letter{215.9, 279.4}, legal{215.9, 355.6};
     const Letterhead cases[] = {
         {.what = "letter", .paper = a4, .degrees = 0.7},
+        {.what = "corners outside", .paper = letter, .degrees = 3, .scanWidth = 222, .hasDust = true},
         {.what = "heading", .paper = a4, .degrees = 0, .top = 40},
         {.what = "heading, askew", .paper = a4, .degrees = -5, .top = 40},
         {.what = "large letters are no edge", .paper = a4, .degrees = 1, .top = 40, .points = 30},
