@@ -239,6 +239,7 @@ class SDKTagBaseC {
     std::string GetChoiceText(const SDKChoiceBaseC& choice, int item,
                               unsigned mask = 0);    // for all items in turn
     std::vector<std::string> GetTableTexts() const;  // of all values that its row names
+    // Takes numbers, too. Where values have texts, what is neither throws -4501 and changes nothing.
     void SetValueText(const std::string& text, unsigned mask = 0) { SetValueTextEx(0, text, mask); }
     void SetValueTextEx(int element, const std::string& text, unsigned mask = 0);
 
@@ -319,6 +320,7 @@ class SDKTagBaseC {
     std::string TextOf(TagLong value);
     std::string TextOf(SDKRatC value);
     std::optional<int> FindItem(const SDKChoiceBaseC& choice, const std::string& text);
+    std::optional<TagLong> FindNamed(const SDKChoiceBaseC& choice, const std::string& text);
     std::string KeptCellName(const Reader& read);
     int GetCellCount();
 

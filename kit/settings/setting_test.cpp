@@ -181,6 +181,8 @@ TEST_F(SettingTest, TextsOfValues) {
     EXPECT_EQ(driver["Colour"].GetLong(), 100);
     EXPECT_EQ(driver["Colour"].GetValueText(), "Red");
     EXPECT_EQ(driver["Colour"].GetChoiceText(RangeMaximum), "Blue");
+    EXPECT_THROW(driver["Colour"].SetValueText("Pink"), int);
+    EXPECT_EQ(driver["Colour"].GetLong(), 100);
 
     driver["Callback"].SetLong(0, 0x2D);
     EXPECT_EQ(driver["Callback"].GetValueText(0, 0x0C), "3");

@@ -6,6 +6,7 @@
 #include "kit/module/catch_error.h"
 #include "kit/module/text.h"
 #include "kit/settings/setting_owner.h"
+#include "kit/settings/standard_settings.h"
 #include "platform/system/text.h"
 #include "runtime/lw1.h"
 
@@ -102,6 +103,20 @@ std::optional<int> SDKTagBaseC::FindItem(const SDKChoiceBaseC& choice, const std
     return alike;
 }
 
+// Programs keep the text of a value. Meanwhile it may not be offered, the language may be another one, or the driver have
+// texts of its own in place of the standard ones.
+std::optional<TagLong> SDKTagBaseC::FindNamed(const SDKChoiceBaseC& choice, const std::string& text) {
+    const std::string today = Localised(InEnglish(text));
+    if (const auto item = today != text ? FindItem(choice, today) : std::nullopt)
+        return choice.GetLongItem(*item);
+    const Setting* standard = FindStandardSetting(row_.name);
+    for (const auto& texts : {row_.texts, standard ? standard->texts : row_.texts})
+        for (const ValueText& known : texts)
+            for (const std::string& name : {text, today})
+                if (known.value != anyOther && EqualNoCase(Localised(known.text), name)) return known.value;
+    return std::nullopt;
+}
+
 void SDKTagBaseC::SetValueTextEx(int element, const std::string& text, unsigned mask) {
     RunningRule running;
     if (row_.setText) {
@@ -126,10 +141,11 @@ void SDKTagBaseC::SetValueTextEx(int element, const std::string& text, unsigned 
         if (choice.FindAsciiItem(english)) return SetAscii(english);
     }
     if (row_.type == TypeLong) {
-        for (const ValueText& own : row_.texts)  // that isn't offered at the moment
-            if (own.value != anyOther && EqualNoCase(Localised(own.text), text))
-                return SetLong(element, own.value);
-        return SetLong(element, NumberIn(text));
+        if (!hasOwnTexts) return SetLong(element, NumberIn(text));
+        if (const auto value = FindNamed(choice, text)) return SetLong(element, *value);
+        std::string_view number = text;
+        if (const auto value = TakeNumber(number)) return SetLong(element, *value);
+        throw error::NothingThere;
     }
     if (row_.type == TypeAscii)
         return SetAscii(text == Localised(choice.GetDefaultAscii()) ? choice.GetDefaultAscii() : text);
