@@ -793,6 +793,36 @@ TEST_F(WideSteps, SomeScannersHaveWidthsOfWholeWords) {
     EXPECT_EQ(Get(tag::SamplesPerPixel), 1);  // a KT-52 has no colours
 }
 
+// Applications keep them, through upgrades and other languages.
+TEST_F(Curlew, SidesAreKnownByEachTextThatTheyHad) {
+    const std::pair<const char*, LONG> texts[] = {{"Both sides", bothSides},
+                                                  {"Feeder", frontOnly},
+                                                  {"Duplex", bothSides},
+                                                  {"Front", frontOnly},
+                                                  {"Beide Seiten", bothSides}};
+    for (const auto& [text, sides] : texts) {
+        host.Set(tag::ScanType, text);
+        EXPECT_EQ(Get(tag::ScanType), sides) << text;
+    }
+    EXPECT_LT(host.driver.Send(message::SetText, tag::ScanType, "Neither"), 0);
+    EXPECT_EQ(Get(tag::ScanType), bothSides);
+}
+
+TEST_F(Curlew, KeepsItsSidesWhileItScans) {
+    constexpr int whenPaperComes = 3;
+    host.Set(tag::ScanType, frontOnly);
+    host.Set(tag::ScanAhead, 1);
+    host.Set(tag::ManualFeed, whenPaperComes);
+    PutPaper("letter");
+    DeliveredPage page;
+    ASSERT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
+    host.Set(tag::ScanType, bothSides);
+    EXPECT_EQ(Get(tag::ScanType), frontOnly);
+    host.driver.Send(message::Flush);
+    host.Set(tag::ScanType, bothSides);
+    EXPECT_EQ(Get(tag::ScanType), bothSides);
+}
+
 // Whatever is chosen together, the scanner has no complaint, and what comes is as large as its tags say.
 TEST_F(LateBack, AnyMixtureOfSettingsBringsWholePages) {
     constexpr int findsSize = 1796, crops = 1821;

@@ -40,7 +40,7 @@ bool ChoosesSides(SDKTagBaseC& tag) {
     return !SpeaksTwain(tag) || !IsOn<"TwainScanMode">(tag);
 }
 
-bool KeepsSides(SDKTagBaseC& tag) {  // until the last page has been read. Others set them for the next scan
+bool KeepsSides(SDKTagBaseC& tag) {  // until the last page has been read; others, until it has been scanned
     CurlewDriverC& driver = Driver(tag);
     return driver.Habits().keepsSides && driver.LeavesOutBlanks() && driver.Scan().PagesAhead() > 0;
 }
@@ -52,6 +52,10 @@ SDKChoiceBaseC ScanTypes(SDKTagBaseC& tag) {
 void StoreScanType(SDKTagBaseC& tag, int element, TagLong value) {
     const bool isScans = tag.GetDriver().UsesScanCopy();
     if (!isScans && KeepsSides(tag)) return;
+    if (!isScans && tag.GetDriver().IsScanning() && !Driver(tag).Habits().changesSidesInScan) {
+        if (value != tag.GetCellLong(element)) brisca::ForgetPreference(tag);
+        return brisca::Log("Skip ScanType.SetLong because of m_bInScanPages");
+    }
     StandardStore(tag, element, value);
     if (!isScans) Driver(tag).NoteSides(value);
 }
