@@ -159,6 +159,11 @@ void DetectSeparators(SDKTagBaseC& tag) {  // otherwise nothing comes of their c
     if (tag.GetLong() && !separators.GetLong()) separators.SetLong(0, ReadDriverNumber("DetectJobSep", 2));
 }
 
+// Without their codes nobody looks for them; what was chosen counts again with those.
+SDKChoiceBaseC Separators(SDKTagBaseC& tag) {
+    return IsUnrestricted(tag) || IsOn<"PatchcodeEnable">(tag) ? List({0, 1, 2}) : One(tag.GetCellLong());
+}
+
 void StoreCount(SDKTagBaseC& tag, int element, TagLong value) {
     tag.SetCellLong(element, std::max<TagLong>(value, 0));
 }
@@ -217,7 +222,7 @@ std::span<const Setting> ScanSettings() {
          .text = SecondsText},
         {.id = 5314, .name = "PatchcodeEnable", .choice = List({0, 1}), .enabled = HearsOfJobs, .afterStore = DetectSeparators,
          .texts = {{0, "Disable"}, {1, "Enable"}}},
-        {.name = "DetectJobSep", .choice = List({0, 1, 2}), .reported = false},  // comes back as it was saved: behind the former
+        {.name = "DetectJobSep", .choice = Separators, .reported = false},  // comes back as it was saved: behind the former
         SameAs<"JobSepDetected">({.id = 1874, .name = "TwainJobSepDetected", .choice = List({0, 1}),
          .enabled = All<SpeaksTwain, HearsOfJobs>, .saved = false}),
         {.id = 1829, .name = "ScannedPageCount", .choice = Range(0, INT32_MAX), .saved = false, .store = StoreCount},
