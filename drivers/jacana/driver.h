@@ -62,6 +62,7 @@ class JacanaDriverC final : public SDKDriverBaseC {
     void DevStartWindow() override;
     void SendWindowTags() override;
     bool IsMirrored() override { return IsOn("Mirror"); }
+    bool CountsPartsFromPage() const override { return true; }
     void DevReadNext(SDKMsgPtr& data) override;
     void DevEndWindow() override;
     void DevEndBatch() override;

@@ -130,6 +130,7 @@ class WendrelDriverC : public SDKDriverBaseC {
     // Of the side and the part of its page that "Window" and "SubWindow" select, in dots, as the sheet goes through.
     RECT GetPlaceOnSheet();
     virtual std::vector<int> GetParts();  // values of "SubWindow" with a tone of their own
+    bool CountsPartsFromPage() const override { return true; }
 
     // ---- A scan
 

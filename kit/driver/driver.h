@@ -188,6 +188,8 @@ class SDKDriverBaseC : public ScanHooks {
         return callback_ ? callback_(request, parameter, callbackUser_) : 0;
     }
     void ForgetCallback();
+    // Where a part of a window lies: on the page, or within that window.
+    virtual bool CountsPartsFromPage() const { return false; }
 
     // For drivers that keep the preview page themselves: as it was scanned, and how to show it as the settings would
     // process it (SDKUpdatePreviewFunc). They take the second one over; 0: as it was scanned.

@@ -151,6 +151,8 @@ TEST_F(PreviewTest, ManagesWindowsAndTheirParts) {
     Drag(7, 8, 6, 6);
     driver.GetTag(tag::SubWindow).SetLong(0, 1);
     EXPECT_THAT(Area(), ElementsAre(0.125, 0.125, 0.875, 0.875)) << "ends at its window";
+    Drag(5.5, 5.5, 5.75, 5.5);
+    EXPECT_THAT(Area(), ElementsAre(0.375, 0.125, 0.625, 0.875)) << "... also when it is moved there";
 }
 
 TEST(ScanAreas, HaveOneWindowForEachSideWhereNoneCanBeAdded) {
@@ -162,6 +164,22 @@ TEST(ScanAreas, HaveOneWindowForEachSideWhereNoneCanBeAdded) {
     EXPECT_EQ(areas.CountWindows(1), 1);
     EXPECT_EQ(areas.CountWindows(-1), 1);
     EXPECT_FALSE(areas.CanAddWindow(1));
+}
+
+// Some drivers count the places of parts from the page: none moves with the area that is scanned.
+TEST(ScanAreas, PlacePartsAsTheDriverCountsThem) {
+    PlatenC driver;
+    driver.countsPartsFromPage = true;
+    driver.GetTagByName("Window").SetLong(0, 1);
+    ScanAreas areas(driver);
+    const PageScale scale{200, 200, {1700, 2200}};
+    const RECT part{1000, 1000, 1400, 1400};
+    driver.GetTagByName("SubWindowCount").SetLong(0, 1);
+    areas.SetDots({1, 1}, part, scale, KeepArea::Edges);
+    areas.SetDots({1}, {800, 800, 1600, 1600}, scale, KeepArea::Edges);
+    EXPECT_EQ(areas.GetDots({1, 1}, scale), part);
+    const KeyValue selected(driver.GetTagByName("SubWindow"), 1);
+    EXPECT_EQ(driver.GetTagByName("XPositionInch").GetRat(), 5);
 }
 
 TEST_F(PreviewTest, OnlyShowsWhatItIsAllowedTo) {

@@ -22,6 +22,12 @@ class InView {
     std::optional<KeyValue> window_, part_;
 };
 
+// Both on the page.
+RECT Clipped(const RECT& part, const RECT& window) {
+    const RECT clipped = ClippedPart(Moved(part, -window.left, -window.top), SizeOf(window));
+    return Moved(clipped, window.left, window.top);
+}
+
 }  // namespace
 
 PageScale ScanAreas::GetScale() {
@@ -124,25 +130,32 @@ void ScanAreas::WriteDots(ScanPlace place, const RECT& dots, const PageScale& sc
     for (int i = 0; i < 4; ++i) driver_.GetTagByName(areaTags[i]).SetRat(0, inches[i]);
 }
 
+// What the place of a window's part is counted from.
+POINT ScanAreas::GetOriginOfParts(int window, const PageScale& scale) {
+    if (driver_.CountsPartsFromPage()) return {0, 0};
+    const RECT area = ReadDots({window}, scale);
+    return {area.left, area.top};
+}
+
 RECT ScanAreas::GetDots(ScanPlace place, const PageScale& scale) {
     const RECT own = ReadDots(place, scale);
     if (place.part == 0) return own;
-    const RECT window = ReadDots({place.window}, scale);
-    return Moved(own, window.left, window.top);
+    const POINT origin = GetOriginOfParts(place.window, scale);
+    return Moved(own, origin.x, origin.y);
 }
 
 void ScanAreas::SetDots(ScanPlace place, const RECT& dots, const PageScale& scale, KeepArea keep) {
     if (place.part != 0) {
-        const RECT window = ReadDots({place.window}, scale);
-        const RECT part = ClippedPart(Moved(dots, -window.left, -window.top), SizeOf(window));
-        return WriteDots(place, part, scale, keep);
+        const RECT part = Clipped(dots, ReadDots({place.window}, scale));
+        const bool hasSize = SizeOf(part) == SizeOf(ReadDots(place, scale));
+        const POINT origin = GetOriginOfParts(place.window, scale);
+        return WriteDots(place, Moved(part, -origin.x, -origin.y), scale, hasSize ? keep : KeepArea::Edges);
     }
     WriteDots(place, dots, scale, keep);
-    const SIZE size = SizeOf(ReadDots(place, scale));
+    const RECT window = ReadDots(place, scale);
     for (int part = 1; part <= CountParts(place.window); ++part) {
-        const RECT before = ReadDots({place.window, part}, scale);
-        const RECT clipped = ClippedPart(before, size);
-        if (clipped != before) WriteDots({place.window, part}, clipped, scale, KeepArea::Edges);
+        const RECT before = GetDots({place.window, part}, scale);
+        if (Clipped(before, window) != before) SetDots({place.window, part}, before, scale, KeepArea::Edges);
     }
 }
 

@@ -44,7 +44,8 @@ class ScanAreas {
     int MostWindows(int side);
     void Reset(ScanPlace place);
     InchArea ReadInches(ScanPlace place);
-    RECT ReadDots(ScanPlace place, const PageScale& scale);  // a part's own, within its window
+    RECT ReadDots(ScanPlace place, const PageScale& scale);  // as the settings have it
+    POINT GetOriginOfParts(int window, const PageScale& scale);
     void WriteDots(ScanPlace place, const RECT& dots, const PageScale& scale, KeepArea keep);
 
     SDKDriverBaseC& driver_;

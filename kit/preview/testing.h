@@ -44,6 +44,9 @@ class PlatenC final : public SDKDriverBaseC {
         return {0, axis == Horizontal ? SDKRatC(17, 2) : 11, 0};
     }
     bool FitsPageSize() override { return false; }
+    bool CountsPartsFromPage() const override { return countsPartsFromPage; }
+
+    bool countsPartsFromPage = false;
 
   private:
     SDKHandleBlock record_;
