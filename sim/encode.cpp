@@ -48,7 +48,7 @@ struct MemoryFile {
 
 }  // namespace
 
-std::vector<std::uint8_t> EncodeFax(const Picture& picture, FaxCoding coding) {
+std::vector<std::uint8_t> EncodeFax(const Picture& picture, FaxCoding coding, bool inTwoDimensions) {
     MemoryFile file;
     const std::unique_ptr<TIFF, void (*)(TIFF*)> tiff(
         TIFFClientOpen(
@@ -62,6 +62,7 @@ std::vector<std::uint8_t> EncodeFax(const Picture& picture, FaxCoding coding) {
     TIFFSetField(tiff.get(), TIFFTAG_ROWSPERSTRIP, picture.rows);
     TIFFSetField(tiff.get(), TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISWHITE);
     TIFFSetField(tiff.get(), TIFFTAG_COMPRESSION, static_cast<int>(coding));
+    if (inTwoDimensions) TIFFSetField(tiff.get(), TIFFTAG_GROUP3OPTIONS, GROUP3OPT_2DENCODING);
     std::vector<std::uint8_t> rows = picture.data;  // the library may change what it's given
     TIFFWriteEncodedStrip(tiff.get(), 0, rows.data(), static_cast<tmsize_t>(rows.size()));
 

@@ -75,7 +75,7 @@ std::shared_ptr<const Picture> TakePicture(const Sheet& sheet, SheetSide side, c
 
 // As scanners send it when asked to compress.
 enum class FaxCoding { Group3 = 3, Group4 = 4 };
-std::vector<std::uint8_t> EncodeFax(const Picture& picture, FaxCoding coding);
+std::vector<std::uint8_t> EncodeFax(const Picture& picture, FaxCoding coding, bool inTwoDimensions = false);
 
 struct JpegCoding {
     int quality = 75;                    // 1 to 100

@@ -166,7 +166,8 @@ std::vector<std::uint8_t> WendrelScanner::AsSent(const Area& area, const Picture
                                                  const Picture* other, int dummyLines, int number) const {
     if (area.compression == 0x81) return EncodeJpeg(picture, {.quality = std::max(area.argument, 1)});
     if (area.compression)
-        return EncodeFax(picture, area.compression == 1 ? FaxCoding::Group3 : FaxCoding::Group4);
+        return area.compression == 1 ? EncodeFax(picture, FaxCoding::Group3, area.argument != 0)
+                                     : EncodeFax(picture, FaxCoding::Group4);
     const bool isColour = picture.bitsPerPixel == 24;
     const std::size_t bytes = isColour ? static_cast<std::size_t>(picture.width) : picture.rowBytes;
     const int begins = number & back ? dummyLines : 0;

@@ -13,7 +13,7 @@ CapabilityTable OspreyModels() {
         {Vendor, "WENDREL"},
 
         {GreyDepths, Depth(8)},
-        {Compressions, Uncompressed | Group4},
+        {Compressions, Uncompressed | Group3 | Group3TwoDimensions | Group4},
         {Of(GreyImage, Compressions), Uncompressed | Jpeg},
         {Of(ColourImage, Compressions), Uncompressed | Jpeg},
         {FastPreviewResolution, 200},

@@ -378,6 +378,8 @@ TEST_F(Osprey, ScanningLeavesTheSettingsAlone) {
     const std::pair<const char*, std::function<void()>> cases[] = {
         {"plain", [] {}},
         {"compressed", [&] { host->Set(tag::Compression, compression::Group4); }},
+        {"as for a fax",
+         [&] { host->Set(tag::Compression, compression::Group3), host->Set(tag::Group3Options, 1); }},
         {"filtered", [&] { host->Set(tag::Compression, compression::Group4), host->Set(setting::Deskew, 1); }},
         {"grey", [&] { Choose(ImageKind::Grey, true), host->Set(setting::Crop, 1); }},
         {"JPEG", [&] { Choose(ImageKind::Colour, true), host->Set(tag::Compression, compression::Jpeg); }},

@@ -115,7 +115,8 @@ void OspreyDriverC::SendWindowTags() {
     PutTag(tag::XResolution, resolution);
     PutTag(tag::YResolution, resolution);
     const int bits = GetScannedBits();
-    PutTag(tag::Compression, !IsCompressed() ? compression::None : bits == 1 ? compression::Group4 : compression::Jpeg);
+    const TagLong compressed = bits == 1 ? GetTagLong(tag::Compression) : compression::Jpeg;
+    PutTag(tag::Compression, IsCompressed() ? compressed : compression::None);
     if (bits == 24) PutTag(tag::PlanarConfiguration, IsCompressed() ? 1 : repair::linesOfColours);
     if (!plan_.NeedsWholePages()) return;
 

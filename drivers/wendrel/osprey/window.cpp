@@ -140,11 +140,14 @@ void OspreyDriverC::FillPicture(SetWindowData& window) {
 }
 
 void OspreyDriverC::FillCompression(SetWindowData& window) {
-    constexpr std::uint32_t group4 = 3, jpeg = 0x81;
-    const bool isBitonal = GetScannedBits() == 1;
+    constexpr std::uint32_t group3 = 1, group4 = 3, jpeg = 0x81;
+    const bool isBitonal = GetScannedBits() == 1,
+               isGroup3 = isBitonal && GetTagLong(tag::Compression) == compression::Group3;
     window.BitOrdering = 0;
-    window.CompressionType = isBitonal ? group4 : jpeg;
+    window.CompressionType = isGroup3 ? group3 : isBitonal ? group4 : jpeg;
     if (!isBitonal) window.CompressionArgument = static_cast<std::uint32_t>(GetTagLong("JpegQuality"));
+    if (isGroup3 && IsOn("Group3Options"))
+        window.CompressionArgument = static_cast<std::uint32_t>(GetTagLong("KFactor"));
 }
 
 void OspreyDriverC::FillLevels(SetWindowData& window) {
