@@ -61,6 +61,11 @@ bool IsPartOfPresets(const Setting& row) {
     return isSaved && std::ranges::find(outsidePresets, row.name) == std::end(outsidePresets);
 }
 
+// What stands there changes without the user, but by these he changes it.
+bool ShowsWhatIsOutside(std::string_view name) {
+    return name == "Hue" || name == "PatchcodeEnabled" || name.starts_with("Barcode");
+}
+
 bool IsOfImprinter(std::string_view name) {
     return name.starts_with("Imprinter") || name == "OSKAImprinterString" || name == "LastPageEndorser";
 }
@@ -78,7 +83,8 @@ std::span<const Setting> OspreySettings() {
             if (!row.readOnly) row.readOnly = Never;  // dialogs work with one of two pictures
             const bool isKeyed = std::ranges::find(row.keys, std::string_view("Window")) != row.keys.end();
             if (isKeyed && !row.afterStore && !row.fetch) row.afterStore = ShareSecondPicture;
-            if (!row.afterChange && IsPartOfPresets(row)) row.afterChange = ForgetPreset;
+            const bool isPart = IsPartOfPresets(row) || ShowsWhatIsOutside(row.name);
+            if (!row.afterChange && isPart) row.afterChange = ForgetPreset;
             if (IsOfImprinter(row.name)) row.declared = HasImprinter;
         }
         return all;

@@ -199,6 +199,21 @@ TEST_F(OspreyUser, PresetsAreKept) {
     });
 }
 
+TEST_F(OspreyUser, AnotherHueIsNoLongerThePreset) {
+    constexpr int save = 1102, name = 1200, advanced = 1142, hue = 1613;
+    Choose(ImageKind::Colour, false);
+    Open([&](HWND dialog) {
+        OpenInner(dialog, save, [&](HWND inner) { Type(inner, name, "Photos"); });
+        EXPECT_EQ(host->Get(preset), 1);
+        OpenInner(dialog, advanced, [&](HWND inner) {
+            SetFocus(GetDlgItem(inner, hue));
+            PressKey(GetFocus(), VK_RIGHT);
+        });
+        EXPECT_EQ(host->Get(preset), 0);
+        Click(dialog, IDOK);
+    });
+}
+
 TEST_F(OspreyUser, PageSizesOfTheUsersOwnAreCutWithTheirArea) {
     constexpr int sizes = 1110, remove = 103;
     const std::string scanner = ScannerId(), file = Folder() + scanner + ".ini";
