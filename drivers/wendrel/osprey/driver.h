@@ -106,6 +106,7 @@ class OspreyDriverC final : public WendrelDriverC {
     bool prohibitsCompression = false;  // by the scanner
     int modeBeforeAutoColour = 0;       // of "MyMode"
     bool joinsFromDuplex = false;       // before both sides became one page, each had its own
+    std::atomic<bool> wantsOneSide = false;  // somebody has said so since then
 
     static constexpr int mostOwnCurves = 50;
     const CommUICurves& GetOwnCurves(bool isColour) const { return ownCurves_[isColour]; }

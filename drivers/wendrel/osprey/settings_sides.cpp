@@ -244,6 +244,7 @@ void ChooseOnePage(SDKTagBaseC& tag) {
     if (tag.GetLong()) {
         Osprey(tag).joinsFromDuplex = sides.GetLong() == scan_type::Duplex;
         sides.SetLong(0, scan_type::Feeder);
+        Osprey(tag).wantsOneSide = false;
         return;
     }
     if (std::exchange(Osprey(tag).joinsFromDuplex, false) && sides.GetLong() == scan_type::Feeder)
@@ -254,7 +255,7 @@ void ChooseOnePage(SDKTagBaseC& tag) {
 // Where both sides can't be one page they come one by one, until the user or an application says otherwise.
 bool ComesApart(SDKTagBaseC& tag) {
     SDKTagBaseC& joined = tag.Other("DoubleExposure");
-    return joined.GetCellLong() && !joined.IsEnabled();
+    return joined.GetCellLong() && !joined.IsEnabled() && !Osprey(tag).wantsOneSide;
 }
 TagLong FetchSides(SDKTagBaseC& tag, int) {
     return ComesApart(tag) || Is<"ScanType", scan_type::Duplex>(tag);
@@ -264,6 +265,8 @@ void StoreSides(SDKTagBaseC& tag, int, TagLong both) {
 }
 void StopComingApart(SDKTagBaseC& tag) {
     if (ComesApart(tag)) tag.Other("DoubleExposure").SetCellLong(0, 0);
+    if (!tag.GetDriver().UsesScanCopy())
+        Osprey(tag).wantsOneSide = !IsUnrestricted(tag) && tag.GetCellLong() == scan_type::Feeder;
 }
 
 }  // namespace
