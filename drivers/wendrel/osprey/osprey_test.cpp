@@ -370,6 +370,12 @@ TEST_F(Osprey, PartsHaveTheirOwnTone) {
         EXPECT_GT(inside, 100);
         EXPECT_EQ(outside, 0);
     }
+    host->Set(parts, 1);
+    host->Set(tag::YPosition, top + lines);  // the page ends before it begins
+    host->Set(tag::ImageLength, 2 * lines);
+    PutPaper("letter");
+    EXPECT_THAT(host->ScanAll(), testing::IsEmpty());
+    EXPECT_THAT(host->ErrorText(host->end), testing::HasSubstr("windows"));
 }
 
 // What pages tell of themselves is no order for the next ones.
