@@ -193,6 +193,29 @@ TEST_F(OstrelDialogs, ShiftClosesTheSettingsTogetherWithTheDialogInFront) {
     }
 }
 
+TEST_F(OstrelDialogs, SensorsAreSwitchedByKeysToo) {
+    constexpr int bySound = 1304, sensitivity = 1305, firstSensor = 1306;
+    WritePrivateProfileString("Simulate", "dunlin.UDDSSensor", "1", "setscan.ini");
+    host.reset();
+    host.emplace("dunlin");
+    std::string before, after;
+    Open([&](HWND dialog) {
+        OpenInner(dialog, scannerControl, [&](HWND inner) {
+            if (!IsWindowEnabled(Inner(inner, sensitivity))) Click(inner, bySound);
+            SetFocus(GetDlgItem(inner, sensitivity));
+            PressKey(GetFocus(), VK_TAB);
+            EXPECT_EQ(GetFocus(), Inner(inner, firstSensor));
+            before = Settings();
+            PressKey(GetFocus(), VK_SPACE);
+            after = Settings();
+            SaveWindowPicture(inner, testing::TempDir() + "sensors.png");
+        });
+        Click(dialog, IDOK);
+    });
+    EXPECT_THAT(before, HasSubstr("UltrasonicSensor=7"));
+    EXPECT_THAT(after, HasSubstr("UltrasonicSensor=3"));
+}
+
 // It is tried out without a scanner, too.
 TEST_F(OstrelDialogs, KeysSayWhatGoesWrongWithDrawnSheets) {
     constexpr int detectsLength = 5319, doubleFeed = -4765;

@@ -6,6 +6,7 @@
 #include "kit/dialogs/control_classes.h"
 #include "kit/dialogs/dialog_engine.h"
 #include "platform/drawing/gdi.h"
+#include "platform/drawing/theme.h"
 #include "platform/system/module.h"
 #include "platform/system/text.h"
 #include "platform/window/input.h"
@@ -13,7 +14,8 @@
 
 namespace {
 
-// "TotalOrientation,FEED" shows the bitmaps FEED1 to FEED8; each click steps to the next.
+// "TotalOrientation,FEED" shows the bitmaps FEED1 to FEED8; each click steps to the next, and so does the space bar where
+// its place in the dialog is a tab stop.
 class SDKIconC final : public SDKCustCtrlC {
   public:
     using SDKCustCtrlC::SDKCustCtrlC;
@@ -37,7 +39,27 @@ class SDKIconC final : public SDKCustCtrlC {
         SetImage(LoadImage(ThisModule(), name.c_str(), IMAGE_BITMAP, 0, 0, flags));
         shown_ = name;
     }
+    void OnCreated() override {
+        if (static_cast<DWORD>(GetWindowLong(window_, GWL_STYLE)) & WS_TABSTOP) WatchInner();
+    }
     void OnDestroy() override { SetImage(0); }
+
+    LRESULT OnInnerMessage(UINT message, WPARAM wParam, LPARAM lParam) override {
+        if (message == WM_GETDLGCODE) return tag_->GetChoice().GetCount() > 1 ? 0 : DLGC_STATIC;
+        if (message == WM_KEYDOWN && wParam == VK_SPACE) return Activate(), 0;
+        const LRESULT answer = SDKCustCtrlC::OnInnerMessage(message, wParam, lParam);
+        if (message == WM_SETFOCUS || message == WM_KILLFOCUS) InvalidateRect(inner_, nullptr, TRUE);
+        if (message == WM_PAINT && GetFocus() == inner_) ShowFocus();
+        return answer;
+    }
+
+    void ShowFocus() const {
+        RECT place;
+        GetClientRect(inner_, &place);
+        const HDC dc = GetDC(inner_);
+        DrawFocus(dc, place);
+        ReleaseDC(inner_, dc);
+    }
 
     void SetImage(HANDLE image) const {
         const auto before = static_cast<HANDLE>(SendMessage(inner_, STM_SETIMAGE, IMAGE_BITMAP, image));
