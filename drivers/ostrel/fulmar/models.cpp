@@ -20,6 +20,8 @@ CapabilityTable FulmarModels() {
         {Compressions, Uncompressed | Group4},
         {XResolutions, "75 100 150 200 240 300 400 600"},
         {FastPreviewResolution, 100},
+        {Of(GreyImage, FastPreviewResolution), 100},
+        {Of(ColourImage, FastPreviewResolution), 100},
 
         {PageSizeTexts, "A4 - 210 x 297 mm,21cm,29.7cm"},
         {PageSizeTexts + 1, "A5 - 148 x 210 mm,14.8cm,21cm"},

@@ -12,6 +12,8 @@ CapabilityTable GodwitModels() {
         {Compressions, Uncompressed | Group4},
         {XResolutions, "100 150 200 240 300"},
         {FastPreviewResolution, 100},
+        {Of(GreyImage, FastPreviewResolution), 100},
+        {Of(ColourImage, FastPreviewResolution), 100},
         {MaximumLength, "17"},
         {FeederWord, feeder::Feeder | feeder::Duplex | feeder::BackOnly | feeder::StopsByItself},
         {PageOrientation, 1},
