@@ -31,6 +31,13 @@ bool OstrelDriverC::KnowsUserCountry() const {
     return ReadSimulated("Locale", GetUserCountry("LC_PAPER")) != 0;
 }
 
+// English-speaking Americans.
+bool OstrelDriverC::MeasuresInInches() const {
+    constexpr LANGID english = 9, languageAlone = 0x3FF;
+    const LANGID language = UserCountry("LC_MEASUREMENT");
+    return (language & languageAlone) == english && UsesLetter(language);
+}
+
 bool OstrelDriverC::Prints() {
     return GetTagLong("ImprinterEnable") && !GetTagByName("ImprinterFormat").GetAscii().empty();
 }

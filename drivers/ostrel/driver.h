@@ -136,6 +136,7 @@ class OstrelDriverC : public SDKDriverBaseC {
 
     LANGID UserCountry(const char* category) const;  // of GetUserCountry; where that knows none, his language
     bool KnowsUserCountry() const;                   // else what follows it isn't kept
+    bool MeasuresInInches() const;                   // its user does
     PageDimensions GetLargestPage();  // that the chosen source takes
     // What the scanner hears without a scan; while one runs, behind it.
     void SendEnergySaver();

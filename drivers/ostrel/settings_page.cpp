@@ -108,9 +108,7 @@ SDKRatC FrontResolution(SDKTagBaseC& tag) {
 // ---- Area
 
 SDKChoiceBaseC LengthUnits(SDKTagBaseC& tag) {
-    constexpr LANGID americanEnglish = 0x0409;
-    const bool usesInches = Driver(tag).UserCountry("LC_MEASUREMENT") == americanEnglish;
-    return List({0, 1, 2}, usesInches ? UnitInches : UnitCentimetres);
+    return List({0, 1, 2}, Driver(tag).MeasuresInInches() ? UnitInches : UnitCentimetres);
 }
 
 // Scans are so many sides long, whatever pictures those give; the scanner is asked for whole sheets.

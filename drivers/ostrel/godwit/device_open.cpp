@@ -113,11 +113,8 @@ void GodwitDriverC::TakeOverAbilities() {
     models_.insert(models_.end(), usual.begin() + 1, usual.end());
 }
 
-// English-speaking Americans measure in inches.
 std::string UsualUnits(const OstrelDriverC& driver) {
-    constexpr LANGID english = 9, languageAlone = 0x3FF;
-    const LANGID language = driver.UserCountry("LC_MEASUREMENT");
-    return (language & languageAlone) == english && UsesLetter(language) ? "0" : "1";
+    return driver.MeasuresInInches() ? "0" : "1";
 }
 
 // Units are kept beside the page size: both stay when the user's language changes.
