@@ -209,10 +209,11 @@ void CIPManager::Configure(ProcessingDialog dialog, HWND parent, ProcessingSetup
 }
 
 void CIPManager::TakeBarcodes(IBarcodeDetector& detector, ProcessingSetup& setup) const {
-    constexpr LONG everything = 0x7FF;  // as dialogs of some engines begin
+    constexpr LONG ucc128 = 0x20000000,  // that not all engines know
+        everything = 0x7FF | ucc128;     // as dialogs of some begin
     const bool meansNothing = GetPrivateProfileInt("internal", "nobarcodeschecked", 0, "qelip.ini") == 1;
     LONG mask = Get(detector, &IBarcodeDetector::get_TypeMask);
-    if (mask == everything && meansNothing) mask = 0;
+    if ((mask | ucc128) == everything && meansNothing) mask = 0;
     setup.barcodeTypes = TypesOf(mask);
     setup.barcodes.reset();
     if (mask != 0) setup.barcodes = GetText(detector, &IBarcodeDetector::get_Settings);

@@ -376,6 +376,19 @@ TEST_F(FilterDialog, ChoosesTypesOfBarcodesAlone) {
     EXPECT_EQ(choose(IDOK), code39);
 }
 
+TEST_F(FilterDialog, AllTypesOfBarcodesMayMeanNone) {
+    for (const char* meansNone : {"0", "1"}) {
+        WritePrivateProfileString("internal", "nobarcodeschecked", meansNone, "qelip.ini");
+        Open([](HWND dialog) {
+            Mark(dialog, Available, {"Barcode Detection"});
+            Click(dialog, Add);
+        });
+        EXPECT_EQ(host.Get(tag::BarType) == 0, *meansNone == '1');
+        host.driver.Send(message::ResetTags);
+    }
+    WritePrivateProfileString("internal", "nobarcodeschecked", nullptr, "qelip.ini");
+}
+
 TEST_F(FilterDialog, ChoosesWhichCodesAreRead) {
     Open([&](HWND dialog) {
         Mark(dialog, Available, {"Barcode Detection", "Patchcode Detection"});
