@@ -275,6 +275,7 @@ class SDKDriverBaseC : public ScanHooks {
     std::atomic<TagLong> yield_ = 0;
     bool deviceIsOpen_ = false;
     std::string connection_;      // of the scanner in use
+    std::optional<ScannerChoice> onlyScanner_;  // found by this start, where settings can't be written
     bool otherIsChosen_ = false;  // its turn comes when the pages of this one have been fetched
     int startFailure_ = error::NoConfiguration;  // of the last start; 0: the scanner is there
     std::vector<DeviceClaim> claims_;

@@ -94,11 +94,13 @@ void SDKDriverBaseC::FindScanner() {
         }
     };
     bool hasAsked = false;
+    onlyScanner_.reset();
     while (!succeeds(&SDKDriverBaseC::ConnectScanner)) {
         if (succeeds(&SDKDriverBaseC::ChooseOnlyScanner)) continue;
         if (std::exchange(hasAsked, true)) throw lastError;
         startClaim_ = {};  // while the user thinks, others may scan
         pages_->Flush();
+        onlyScanner_.reset();
         const int end = ShowConfigureDialog(FindApplicationWindow());
         // From here on the user's choice counts, whatever scanner the application had asked for.
         if (end == 0) GetTag(tag::ScannerId).SetAscii(ReadDriverSetting("Model"));
@@ -116,9 +118,9 @@ void SDKDriverBaseC::OpenDevice() {
 }
 
 bool SDKDriverBaseC::ConnectScanner() {
+    const auto [chosenModel, connection] = onlyScanner_.value_or(ChosenScanner());
     std::string name = GetTag(tag::ScannerId).GetAscii();
-    if (name.empty()) name = ReadDriverSetting("Model");
-    const std::string connection = ReadDriverSetting("Connection");
+    if (name.empty()) name = chosenModel;
     const std::vector<ModelName> models = ModelNames();
     const auto model =
         std::ranges::find_if(models, [&](const ModelName& model) { return EqualNoCase(model.name, name); });
@@ -144,7 +146,7 @@ bool SDKDriverBaseC::ConnectScanner() {
 bool SDKDriverBaseC::ChooseOnlyScanner() {
     SDKTagBaseC* configuration = FindTag(tag::Configuration);
     SDKTagBaseC& scannerId = GetTag(tag::ScannerId);
-    const ScannerChoice chosen = ChosenScanner();
+    const ScannerChoice chosen = onlyScanner_.value_or(ChosenScanner());
     const std::string wanted = scannerId.GetAscii().empty() ? chosen.model : scannerId.GetAscii();
     const std::vector<ModelName> models = ModelNames();
     const auto isWanted = [&](const ModelName& model) { return EqualNoCase(model.name, wanted); };
@@ -169,7 +171,9 @@ bool SDKDriverBaseC::ChooseOnlyScanner() {
         list.isListed = false;
         return false;
     }
-    configuration->SetAscii(only->Text());
+    const int failure = CatchError([&] { configuration->SetAscii(only->Text()); });
+    if (failure && failure != error::WriteFailed) throw failure;
+    if (failure) onlyScanner_ = only;
     scannerId.SetAscii(only->model);
     list.acceptsAnything = acceptedAnything;
     return true;

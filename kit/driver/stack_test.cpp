@@ -486,10 +486,16 @@ TEST_F(Stack, ComesWhateverHasHappenedToTheScannerSinceTheLastOne) {
 
 TEST_F(Stack, CanBeginThoughNoSettingCanBeKept) {
     Start();
+    const std::string own = Chosen();
     Close();
     WritePrivateProfileString(driverName.c_str(), "DefaultPageSize", nullptr, "setscan.ini");
-    const FullDisk disk;
-    Start();
+    for (const std::string& chosen : {own, std::string()}) {
+        Choose(chosen);
+        const FullDisk disk;
+        Start();
+        Close();
+    }
+    Choose(own);
 }
 
 // What the scanner can't say just now isn't what it never has.
