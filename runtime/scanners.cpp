@@ -164,14 +164,16 @@ bool KeepModel(const Scanner& scanner) {
                           {{"Model", scanner.model}, {"Connection", scanner.connection}}, driverSettings);
 }
 
-// A driver that has had another of its scanners looks for this one when it starts.
+// A driver that has had another of its scanners looks for this one when it starts. One that has a single model may call it
+// otherwise in the list, unless it has found it.
 bool Keep(const Selection& selection) {
     const auto& [driver, model, connection, isConnected, hasTwins] = selection.chosen;
     const bool isOneOfSeveral = std::ranges::count(selection.scanners, driver, &Scanner::driver) > 1;
     const Scanner before = ScannerOf(driver);
     const bool isOther =
         !EqualNoCase(before.model, model) || (!connection.empty() && before.connection != connection);
-    return !(isOneOfSeveral && isOther && !KeepModel(selection.chosen)) && KeepDriver(driver);
+    const bool isNamed = isOneOfSeveral || isConnected;
+    return !(isNamed && isOther && !KeepModel(selection.chosen)) && KeepDriver(driver);
 }
 
 }  // namespace

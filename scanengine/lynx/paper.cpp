@@ -242,8 +242,9 @@ bool CScanSession::CantFindSize(const std::string& wanted) const {
     const auto isMeant = [&](const std::string& size) {
         return EqualNoCase(InEnglish(size), foundByScanner);
     };
+    if (!isMeant(wanted)) return false;
     const auto names = GetChoiceTexts(tag::PageSize);
-    return isMeant(wanted) && !names.empty() && std::ranges::none_of(names, isMeant);
+    return !names.empty() && std::ranges::none_of(names, isMeant);
 }
 
 // What holds already isn't set again: that would undo the area that the user has chosen on it.
