@@ -97,7 +97,8 @@ RUNTIME_API ResultWord QelDrvGetScanName(HWND owner, char* name);
 RUNTIME_API ResultWord QelDrvSelectScanner(HWND owner);  // 41: lets the user choose; 0 when one was chosen
 // The same without a question: takes the one that has this name there or, without a name, the only one that is connected.
 // error::NoConfiguration: there is none, but those that are `offered`.
-RUNTIME_API ResultWord SelectScannerByName(const std::string& name, std::vector<std::string>* offered = nullptr);
+RUNTIME_API ResultWord SelectScannerByName(const std::string& name,
+                                           std::vector<std::string>* offered = nullptr);
 // Puts back what is selected now: for a choice that comes to nothing.
 RUNTIME_API std::function<void()> SelectionAsItIs();
 

@@ -236,7 +236,8 @@ LONG VelmorProvider::PrescanConfig(INT_PTR mode, LONG language) {
     if (IndexValueBlock* block = records_.data->indexValues) {
         IndexValues values = ReadValues(*block);
         const IndexParameters parameters = ReadParameters(*records_.data->indexParameters);
-        if (EditCounters(parent_, values, parameters, options_.indexMode) == IDOK) WriteValues(*block, values);
+        if (EditCounters(parent_, values, parameters, options_.indexMode) == IDOK)
+            WriteValues(*block, values);
     }
     tell(true);
     return Done;

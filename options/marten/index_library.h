@@ -48,7 +48,7 @@ class IndexLibrary {
     bool isFixedTextLocal_ = false;
     LONG mode_ = 0;
     std::optional<std::tuple<IndexBlocks, bool, LONG>> host_;  // these three, while others lend theirs
-    std::string folder_;    // for index files
-    std::string modeFile_;  // with a section for each mode
+    std::string folder_;                                       // for index files
+    std::string modeFile_;                                     // with a section for each mode
     LONG language_ = 9;
 };

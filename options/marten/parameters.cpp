@@ -62,7 +62,8 @@ ParameterDialog::ParameterDialog(IndexLibrary& library)
       isFixedTextLocal_(library.IsFixedTextLocal()),
       file_(library.DefaultFile()) {
     Bind({{FIXED_TEXT, &parameters_.fixedText}, {FIXED_TEXT_LOCAL, &isFixedTextLocal_}});
-    if (LONG& format = parameters_.counters[0].format; format != NotPrinted) format = ZeroPadded;  // it has no other
+    if (LONG& format = parameters_.counters[0].format; format != NotPrinted)
+        format = ZeroPadded;  // it has no other
     helpContext = 0;
 }
 

@@ -649,8 +649,9 @@ TEST_F(Engine, OffersWhatTheScannerHas) {
     EXPECT_THAT(names("PAPERSIZES"), Contains("Letter - 8.5 x 11 in"));
     EXPECT_FALSE(application.Get("NEEDSDOUBLESIDED").Truth());
     application.Set("PAPERSIZE", names("PAPERSIZES").back());
-    for (const auto& [property, unknown] :
-         {std::pair{"PAPERSIZE", "Poster"}, {"PAPERSIZE", "A0 - 841 x 1189 mm"}, {"PAPERSOURCE", "Flatbed"}}) {
+    for (const auto& [property, unknown] : {std::pair{"PAPERSIZE", "Poster"},
+                                            {"PAPERSIZE", "A0 - 841 x 1189 mm"},
+                                            {"PAPERSOURCE", "Flatbed"}}) {
         const std::string before = application.Get(property).Text();
         EXPECT_THAT(FailureOf(application.engine->SetProperty(BStr(property), Variant(unknown))),
                     HasSubstr("The scanner has no paper"))
@@ -738,8 +739,8 @@ TEST_F(Engine, KeepsItsScannerWhenAnotherOneIsChosenThatIsNotThere) {
     SetActiveWindow(window);
     user.onDialog([](HWND dialog) {
         const HWND list = GetDlgItem(dialog, SCANNER_LIST);
-        const LRESULT line = SendMessage(list, LB_FINDSTRINGEXACT, static_cast<WPARAM>(-1),
-                                         reinterpret_cast<LPARAM>("TS-30"));
+        const LRESULT line =
+            SendMessage(list, LB_FINDSTRINGEXACT, static_cast<WPARAM>(-1), reinterpret_cast<LPARAM>("TS-30"));
         SendMessage(list, LB_SETCURSEL, static_cast<WPARAM>(line), 0);
         ClickControl(GetDlgItem(dialog, IDOK));
     });
@@ -749,7 +750,8 @@ TEST_F(Engine, KeepsItsScannerWhenAnotherOneIsChosenThatIsNotThere) {
     });
     scanner->Unplug();
     EXPECT_EQ(application.engine->ShowSetup(ChooseScanner), S_FALSE);
-    EXPECT_EQ(ReadIniText("testdriver", "Model", "", "setscan.ini"), "TS-20") << "other programs scan from it";
+    EXPECT_EQ(ReadIniText("testdriver", "Model", "", "setscan.ini"), "TS-20")
+        << "other programs scan from it";
     DestroyWindow(window);
     ExpectTheNextScanToWork(application);
 }

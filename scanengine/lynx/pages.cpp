@@ -129,9 +129,7 @@ std::string LastPage::Name() const {
 CWkException LastPage::WithAdvice(const CWkException& failure, LONG sheet) {
     const std::lock_guard guard(lock_);
     const bool isWhole = page_.endsSheet || page_.sheet != sheet;
-    const TextId advices = !object_ ? TEXT_SCAN_ALL_AGAIN
-                           : isWhole  ? TEXT_SCAN_AGAIN
-                                      : TEXT_SCAN_SHEET_AGAIN;
+    const TextId advices = !object_ ? TEXT_SCAN_ALL_AGAIN : isWhole ? TEXT_SCAN_AGAIN : TEXT_SCAN_SHEET_AGAIN;
     const bool isGerman = PRIMARYLANGID(GetUserDefaultLangID()) == LANG_GERMAN;
     std::string advice = isGerman ? EngineText(advices) : EnglishText(advices);
     if (object_) advice = FillIn(advice, Name());

@@ -76,7 +76,8 @@ void CScanSession::BeginScan(bool isSinglePage) {
 
 // A stack that breaks off has sheets that have to go in again; glass and files haven't.
 bool CScanSession::TakesSheets() const {
-    return scanType_ != scan_type::Flatbed && (GetTag(tag::Feeder).value_or(feeder::code::Feeder) & feeder::code::Feeder) &&
+    return scanType_ != scan_type::Flatbed &&
+           (GetTag(tag::Feeder).value_or(feeder::code::Feeder) & feeder::code::Feeder) &&
            scannerName_ != "SPARROW";
 }
 
@@ -126,7 +127,8 @@ bool CScanSession::DetectPaper(bool& more) {
     OutputDebugString("Before ScanParam");
     const LONG feeder = GetTag(tag::Feeder).value_or(feeder::code::Feeder);
     OutputDebugString("After ScanParam");
-    more = !(scanType_ == scan_type::Flatbed || (scanType_ == scan_type::Automatic && !(feeder & feeder::code::Feeder)));
+    more = !(scanType_ == scan_type::Flatbed ||
+             (scanType_ == scan_type::Automatic && !(feeder & feeder::code::Feeder)));
     if (!(feeder & feeder::code::TellsPaper)) return true;
     LONG answer = FeederNotAsked;
     CheckResult(driver_.record.Send(message::NextPage, 1, &answer), scannerName_);

@@ -143,14 +143,14 @@ class CScanSession {
 
     const bool writesRawPages_;  // by the user's settings: the engine doesn't compress
     const bool stopsAtDoubleFeeds_;
-    std::string scannerName_;    // of the loaded driver
-    std::string connection_;     // of its scanner
+    std::string scannerName_;  // of the loaded driver
+    std::string connection_;   // of its scanner
     OpenModule driver_;
     bool isOnLoan_ = false;         // the driver's paper is this control's, and not the user's own setting
     Paper lent_;                    // what this control has wanted last
     std::optional<LONG> scanType_;  // of the last scan, whatever is chosen meanwhile
     LONG sheet_ = 0;
-    bool hasStack_ = false;         // it has brought a page, and not come to its end
+    bool hasStack_ = false;  // it has brought a page, and not come to its end
     bool hasMicrReader_ = false;
     std::optional<bool> isE13b_ = false;  // nothing: the scanner reads either font
 };

@@ -114,10 +114,10 @@ TEST(Capture, FindsItsScannerWithoutAScreen) {
     } cases[] = {{"", installed + "capture"}, {"SPARROW", "capture --choose 'Ruvudaz TK-38'"}};
     for (const auto& [chosenBefore, command] : cases) {
         WriteRegistryText(HKEY_CURRENT_USER, "Software\\Orrinlatt\\OSKA", "Scanner", chosenBefore);
-        EXPECT_THAT(Type(command + " --single --folder $SCANNING_ROOT/unseen").text, HasSubstr("2552 x 3300"));
+        EXPECT_THAT(Type(command + " --single --folder $SCANNING_ROOT/unseen").text,
+                    HasSubstr("2552 x 3300"));
     }
-    WritePrivateProfileString("TK-38", "Connection", "SCSI 5",
-                              "scanners.ini");  // it is connected elsewhere now
+    WritePrivateProfileString("TK-38", "Connection", "SCSI 5", "scanners.ini");  // where it is now
     EXPECT_THAT(Type("capture --choose 'Ruvudaz TK-38' --single --folder $SCANNING_ROOT/unseen").text,
                 HasSubstr("2552 x 3300"));
     EXPECT_THAT(Type("capture --choose NAME").text, HasSubstr("Choose one of these:\n  Ruvudaz TK-38"));

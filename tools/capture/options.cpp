@@ -15,7 +15,8 @@ Options ReadOptions(const std::vector<std::string>& arguments) try {
         {"--size", &options.size},
         {"--single", &options.isSinglePage},
         {"--choose", &options.choosesScanner},
-        {"", [&](const std::string& name) {  // of the scanner
+        {"",
+         [&](const std::string& name) {  // of the scanner
              return options.choosesScanner && std::exchange(options.scanner, name).empty();
          }},
         {"--settings", &options.showsSettings},

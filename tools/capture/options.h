@@ -6,7 +6,7 @@
 
 struct Options {
     std::optional<std::string> folder;  // a name that is empty is a mistake, and not the current folder
-    std::string source;  // of the paper, by its name
+    std::string source;                 // of the paper, by its name
     std::string size;
     bool isSinglePage = false;
     bool choosesScanner = false;

@@ -13,7 +13,7 @@ namespace fs = std::filesystem;
 
 // Of what is mounted there, if anything is.
 static dev_t DeviceAt(const fs::path& folder) {
-    struct stat status{};
+    struct stat status {};
     return stat((folder / ".").c_str(), &status) == 0 ? status.st_dev : 0;
 }
 

@@ -233,9 +233,10 @@ int main(int count, char** arguments) {
                      : ShowImages(kind);
         const bool isTyped = isatty(STDOUT_FILENO);
         if (isTyped)
-            std::fputs("A simulated scanner is connected and chosen. Press \"Scan\" in \"Scan documents\", or start in this "
-                       "program's folder:\n\n",
-                       stderr);
+            std::fputs(
+                "A simulated scanner is connected and chosen. Press \"Scan\" in \"Scan documents\", or "
+                "start in this program's folder:\n\n",
+                stderr);
         std::puts(((isTyped ? "./" : "") + program).c_str());
         return 0;
     } catch (const std::invalid_argument& error) {

@@ -62,7 +62,8 @@ class OpenModel {
         WritePrivateProfileString(request.driver.c_str(), "Model", name.c_str(), "setscan.ini");
         WritePrivateProfileString(request.driver.c_str(), "Connection", "None", "setscan.ini");
         isOpen_ = LW1_OpenModule(0, request.driver.c_str(), &driver_) >= 0;
-        if (!isOpen_ || LW1_LinkModule(&driver_, 0, LPARAM{0}) < 0) Complain("it doesn't start. " + trace_.Text());
+        if (!isOpen_ || LW1_LinkModule(&driver_, 0, LPARAM{0}) < 0)
+            Complain("it doesn't start. " + trace_.Text());
         translations_.AddLoaded();
     }
     ~OpenModel() {

@@ -42,9 +42,9 @@ struct Source {
     EngineAbilityEx ability{};
     std::string serialNumber;
 
-    ScanSettings settings;        // the user's
-    std::vector<Choice> choices;  // one for each row
-    bool hasOwnTones = false;     // chosen since it was opened or enabled last
+    ScanSettings settings;             // the user's
+    std::vector<Choice> choices;       // one for each row
+    bool hasOwnTones = false;          // chosen since it was opened or enabled last
     std::optional<int> ownBrightness;  // the same, for whatever kind of pages comes
 
     // A page on its way: made of the settings each time, so that these stay as they are.
