@@ -5,7 +5,7 @@
 #include <chrono>
 
 #include "imaging/leveret.h"
-#include "imaging/sheet/sheet.h"
+#include "imaging/page_search.h"
 #include "imaging/testing/random_sheet.h"
 #include "platform/system/module.h"
 #include "sim/testing/own_computer.h"
@@ -18,7 +18,7 @@ using Search = std::optional<TurnedArea>(const RandomSheet& sheet);
 
 std::optional<TurnedArea> Ours(const RandomSheet& sheet) {
     constexpr int light = 128;
-    if (sheet.backing < light) return ScannedSheet(sheet.Rows(), sheet.dotsPerInch).Paper();
+    if (sheet.backing < light) return FindPage(sheet.Rows(), sheet.dotsPerInch, false);
     const std::vector backing(static_cast<std::size_t>(sheet.width),
                               static_cast<std::uint8_t>(sheet.backing));
     return ScannedSheet(sheet.Rows(), sheet.dotsPerInch, {.backing = backing}).Paper();

@@ -2,8 +2,8 @@
 #include "bench/in_turns.h"
 #include "imaging/leveret.h"
 #include "imaging/mink.h"
+#include "imaging/page_search.h"
 #include "imaging/print_angle.h"
-#include "imaging/sheet/sheet.h"
 #include "imaging/testing/bitmap.h"
 #include "imaging/testing/drawn_page.h"
 #include "platform/system/memory.h"
@@ -62,11 +62,7 @@ void ByEdges(benchmark::State& state) {
     const std::vector<BYTE> rows = PackPage(page, bits);
     const Pix picture(page, 1);
     InTurns(
-        state,
-        [&] {
-            benchmark::DoNotOptimize(
-                ScannedSheet(RowsOf(page, rows, bits), dotsPerInch, {.countsInk = bits == 1}).Paper());
-        },
+        state, [&] { benchmark::DoNotOptimize(FindPage(RowsOf(page, rows, bits), dotsPerInch, false)); },
         [&] { picture.FindSkew(); });
 }
 BENCHMARK(ByEdges)->ArgName("bits")->Arg(8)->Arg(24)->Unit(benchmark::kMillisecond)->UseManualTime();
@@ -104,8 +100,7 @@ void ByPrint(benchmark::State& state) {
     InTurns(
         state,
         [&] {  // as filters do, which look for edges first
-            benchmark::DoNotOptimize(
-                ScannedSheet(RowsOf(page, rows, 1), dotsPerInch, {.countsInk = true}).Paper());
+            benchmark::DoNotOptimize(FindPage(RowsOf(page, rows, 1), dotsPerInch, false));
             benchmark::DoNotOptimize(FindPrintAngle(RowsOf(page, rows, 1), dotsPerInch, true));
         },
         [&] { picture.FindSkew(); });

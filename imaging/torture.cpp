@@ -7,7 +7,7 @@
 #include <random>
 
 #include "imaging/leveret.h"
-#include "imaging/sheet/sheet.h"
+#include "imaging/page_search.h"
 #include "imaging/testing/bitmap.h"
 #include "platform/system/memory.h"
 #include "platform/system/module.h"
@@ -145,7 +145,7 @@ class Torturer {
         if (page.record.bitsPixel == 4) return;
         const PixelRows rows{pixels.data(), static_cast<std::size_t>(rowBytes), width,
                              static_cast<int>(page.record.dwHeight), page.record.bitsPixel};
-        ScannedSheet(rows, Number(400), {.countsInk = Number(2) != 0}).Paper();
+        FindPage(rows, Number(400), Number(2));
     }
 
     void AdjustPlanes() {

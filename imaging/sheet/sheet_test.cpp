@@ -1,4 +1,4 @@
-#include "imaging/sheet/sheet.h"
+#include "imaging/page_search.h"
 
 #include <cairo.h>
 #include <gtest/gtest.h>
@@ -9,13 +9,9 @@
 
 namespace {
 
-std::optional<PaperPlace> FindPaper(const PixelRows& rows, int dotsPerInch) {
-    return ScannedSheet(rows, dotsPerInch, {.countsInk = rows.bits == 1}).Paper();
-}
-
 std::optional<PaperPlace> Find(const RandomSheet& sheet, const PixelRows& rows) {
     constexpr int light = 128;
-    if (sheet.backing < light) return FindPaper(rows, sheet.dotsPerInch);
+    if (sheet.backing < light) return FindPage(rows, sheet.dotsPerInch, false);
     const std::vector backing(static_cast<std::size_t>(rows.width), static_cast<std::uint8_t>(sheet.backing));
     return ScannedSheet(rows, sheet.dotsPerInch, {.backing = backing}).Paper();
 }
@@ -74,7 +70,7 @@ TEST(Sheets, FindsSheetsInHalftones) {
     for (const int dotsPerInch : {100, 200}) {
         for (const int seed : {1, 2, 3, 5}) {
             const RandomSheet sheet = DrawRandomSheet(SheetKind::Letter, seed, dotsPerInch, 0);
-            const auto found = FindPaper(Halftone(sheet.Rows()).Rows(), dotsPerInch);
+            const auto found = FindPage(Halftone(sheet.Rows()).Rows(), dotsPerInch, false);
             ASSERT_TRUE(found) << seed;
             EXPECT_LT(sheet.Miss(*found), millimetre) << seed;
         }
@@ -91,7 +87,7 @@ TEST(Sheets, LeavesOutDustInBlackAndWhite) {
                 shades[static_cast<std::size_t>(y * 850 + x)] =
                     static_cast<std::uint8_t>(isPaper || isDust ? paper : 0);
             }
-        const auto found = FindPaper(Halftone({shades.data(), 850, 850, 1100, 8}).Rows(), 100);
+        const auto found = FindPage(Halftone({shades.data(), 850, 850, 1100, 8}).Rows(), 100, false);
         ASSERT_TRUE(found);
         EXPECT_NEAR(found->Left(), 200, 1) << paper;
     }
@@ -190,7 +186,7 @@ TEST(Sheets, LeavesPagesWholeThatFillTheImage) {
     };
     for (const auto& [what, lightAt] : cases) {
         const DrawnPage page(lightAt);
-        EXPECT_FALSE(FindPaper(page.Rows(), 100)) << what;
+        EXPECT_FALSE(FindPage(page.Rows(), 100, false)) << what;
         EXPECT_NEAR(FindPrintAngle(page.Rows(), 100, false), DrawnPage::degrees, 0.15) << what;
     }
 }
@@ -202,7 +198,7 @@ TEST(Sheets, KeepsTheDarkEndOfPhotographsInHalftones) {
         for (int x = 0; x < 850; ++x)
             shades[static_cast<std::size_t>(y * 850 + x)] =
                 x > 100 && x < 750 && y > 100 && y < 450 ? static_cast<std::uint8_t>((y - 100) * 0.5) : 0;
-    const auto found = FindPaper(Halftone({shades.data(), 850, 850, 550, 8}).Rows(), 200);
+    const auto found = FindPage(Halftone({shades.data(), 850, 850, 550, 8}).Rows(), 200, false);
     ASSERT_TRUE(found);
     EXPECT_LT(found->Top(), 120);
 }
@@ -214,7 +210,7 @@ TEST(Sheets, KeepsAllThatIsLightOfPhotographs) {
         for (int y = top; y < top + 400; ++y)
             for (int x = 125; x < 725; ++x)
                 shades[static_cast<std::size_t>(y * 850 + x)] = y - top < 385 - x / 2 ? 255 : 0;
-        const auto found = FindPaper(Halftone({shades.data(), 850, 850, 1100, 8}).Rows(), 100);
+        const auto found = FindPage(Halftone({shades.data(), 850, 850, 1100, 8}).Rows(), 100, false);
         ASSERT_TRUE(found);
         EXPECT_EQ(found->angle, 0);
         EXPECT_GT(found->Top() + found->lines, top + 320);
@@ -229,7 +225,7 @@ TEST(Sheets, LeavesDarkSheetsWholeThatHaveLightPrint) {
             const bool isPrint = x > 80 && x < 770 && y > 60 && y < 500 && y % 20 < 8 && x * 37 % 400 < 200;
             page.pixels[place(x, y)] = isPrint ? 220 : 30;
         }
-    EXPECT_FALSE(FindPaper(page.Rows(), 100));
+    EXPECT_FALSE(FindPage(page.Rows(), 100, false));
 }
 
 TEST(Sheets, SeesThePageOnUnevenBackings) {
@@ -238,7 +234,7 @@ TEST(Sheets, SeesThePageOnUnevenBackings) {
     const auto between = [&](int x, int y) { return isPage(x, y) ? 230.0 : x > 30 && x < 830 ? 70.0 : 12.0; };
     const auto aslant = [&](int x, int y) { return isPage(x, y) ? 230.0 : 10 + x / 17.0 + y / 50.0; };
     for (const DrawnPage& page : {DrawnPage(beside), DrawnPage(between), DrawnPage(aslant)}) {
-        const auto found = FindPaper(page.Rows(), 100);
+        const auto found = FindPage(page.Rows(), 100, false);
         ASSERT_TRUE(found);
         EXPECT_NEAR(found->width, 739, 2);
         EXPECT_NEAR(found->lines, 459, 2);
@@ -257,7 +253,7 @@ TEST(Sheets, KeepsAllOfPagesThatLieAskewAndFillTheImage) {
             const bool isPage = right > 25 && right < 850 && down > top && down < 520;
             return !isPage ? 12.0 : down < 250 ? upperHalf : 230.0;
         };
-        const auto found = FindPaper(DrawnPage(lightAt).Rows(), 100);
+        const auto found = FindPage(DrawnPage(lightAt).Rows(), 100, false);
         ASSERT_TRUE(found);
         EXPECT_NEAR(found->width, 825, 3) << slope;
         EXPECT_NEAR(found->lines, 520 - top, 3) << slope;
@@ -269,7 +265,7 @@ TEST(Sheets, KeepsTheDarkEndOfPagesThatLeaveTheImage) {
     const auto lightAt = [](int x, int y) {
         return x <= 60 || x >= 800 || y <= 40 ? 12.0 : y < 500 ? 230.0 : 70.0;
     };
-    const auto found = FindPaper(DrawnPage(lightAt).Rows(), 100);
+    const auto found = FindPage(DrawnPage(lightAt).Rows(), 100, false);
     ASSERT_TRUE(found);
     EXPECT_NEAR(found->width, 739, 2);
     EXPECT_NEAR(found->lines, 509, 2);
