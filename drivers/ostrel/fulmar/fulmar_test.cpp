@@ -148,6 +148,19 @@ TEST_F(Fulmar, PagesAreWholeWhateverComesAtOnce) {
     }
 }
 
+TEST_F(Fulmar, LinesThatDoNotComeArePaper) {
+    Start();
+    for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Grey, ImageKind::Colour}) {
+        Choose(scan_type::Feeder, kind);
+        PutPaper("letter");
+        scanner->Behave({.missing = 50'000});
+        const auto pages = host->ScanAll();
+        ASSERT_EQ(pages.size(), 1u) << host->ErrorText(host->end);
+        EXPECT_EQ(pages[0].data.back(), kind == ImageKind::Colour ? 255 : 0) << static_cast<int>(kind);
+    }
+    scanner->Behave({});
+}
+
 TEST_F(Fulmar, SheetsAreCountedThroughABatch) {
     constexpr int number = 1763;
     Start();

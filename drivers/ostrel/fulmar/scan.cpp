@@ -54,8 +54,8 @@ void FulmarDriverC::ReadSheet() {
     device_.SendCmd(scsi::ReleaseUnitCDB());
 }
 
-// Whole lines, or what the scanner has of them. Answers where the next ones begin. A side that ends before its window has the
-// lines that came: the scanner says so in a report that may tell of nothing else.
+// Whole lines, or what the scanner has of them. Answers where the next ones begin. A side that ends before its window is white
+// from there on: the scanner says so in a report that may tell of nothing else.
 std::size_t FulmarDriverC::ReadBlock(SDKMsgDataC& picture, std::size_t begin) {
     const std::size_t most = TakesLargePieces() ? 0x80000 : 0x10000, left = picture.Data().size() - begin;
     const std::size_t length = std::min(most / lineBytes_ * lineBytes_, left);
@@ -72,7 +72,11 @@ std::size_t FulmarDriverC::ReadBlock(SDKMsgDataC& picture, std::size_t begin) {
     device_.emptyReports = 0;
     const std::size_t lines = end / lineBytes_;
     if (lines == 0) throw error::ScannerFault;
-    picture.Shorten(lines * lineBytes_);
+    const bool isCutOut = overscan_ > 0;  // where the lines that came end
+    if (isCutOut)
+        picture.Shorten(lines * lineBytes_);
+    else
+        std::ranges::fill(picture.Data().subspan(lines * lineBytes_), std::uint8_t(bits_ == 1 ? 0 : 255));
     return picture.Data().size();
 }
 
