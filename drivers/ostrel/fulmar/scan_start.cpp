@@ -8,9 +8,9 @@
 namespace {
 
 constexpr int unitsPerInch = 1200;
-// Lines of 1/300 inch before the paper. Where these leave no room for the longest sheet there are fewer, whole dots at each
-// resolution.
-constexpr int overscan = 118, shortOverscan = 78;
+// Lines of 1/300 inch before the paper. Where sheets are found by their edges, one may be as long as the way, and more than the
+// shorter ones would cut off its end.
+constexpr int overscan = 118, shortOverscan = 72;
 constexpr int controlLineCount = 20;
 constexpr int longestCommand = 30'000;  // milliseconds
 constexpr int warmsUp = 507;            // text
