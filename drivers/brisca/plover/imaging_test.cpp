@@ -98,13 +98,17 @@ TEST_F(PloverPages, CrookedChequesOfUnknownSizeArriveUprightAndCut) {
                 5);
 }
 
-TEST_F(PloverPages, StraightenedPagesKeepTheChosenSize) {
-    host.Set(setting::Deskew, 1);
-    const auto pages = Scan("askew");
-    ASSERT_EQ(pages.size(), 1u);
-    EXPECT_EQ(pages[0].tags.at(tag::ImageWidth), 7417 * resolution / 1200);
-    EXPECT_EQ(pages[0].tags.at(tag::ImageLength), 3307 * resolution / 1200);
-    EXPECT_EQ(pages[0].data.back(), 0);  // white where there is no paper
+TEST_F(PloverPages, KeepTheChosenSize) {
+    for (const bool isCutShort : {false, true}) {  // by the scanner; else straightened
+        host.Set(setting::Deskew, !isCutShort);
+        scanner->Behave({.missing = isCutShort ? 50'000U : 0});
+        const auto pages = Scan("askew");
+        ASSERT_EQ(pages.size(), 1u);
+        EXPECT_EQ(pages[0].tags.at(tag::ImageWidth), 7417 * resolution / 1200);
+        EXPECT_EQ(pages[0].tags.at(tag::ImageLength), 3307 * resolution / 1200);
+        EXPECT_EQ(pages[0].data.back(), 0);  // white where there is no paper
+    }
+    scanner->Behave({});
 }
 
 // The front to the left of the back, whichever comes first, whether or not one of them is blank.

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "drivers/brisca/page_cut.h"
 #include "drivers/brisca/page_picture.h"
 #include "drivers/brisca/plover/driver.h"
 #include "drivers/brisca/plover/imaging/page_work.h"
@@ -54,6 +55,13 @@ class StepPictures {
     bool isWanted_ = false;
 };
 
+// Every page of a chosen size has that size, also where the scanner has ended it early.
+void FillUp(PageInWork& page, LONG lines) {
+    PageImage& image = page.image;
+    if (page.work.cuts || page.work.straightens || image.bits < 8 || image.lines >= lines) return;
+    image = brisca::TakePart(image, 0, 0, image.width, lines);
+}
+
 class PloverPageStage final : public WholePageStage {
   public:
     explicit PloverPageStage(PloverDriverC& driver)
@@ -77,8 +85,10 @@ class PloverPageStage final : public WholePageStage {
     void Process(WholePage page) override {
         const auto [isFront, sheet, newTones] = page.TakeNote<PageNote>().value_or(PageNote{});
         if (!page.IsRaw() || page.data.empty()) return Deliver(std::move(page));
+        const LONG told = page[tag::ImageLength];
         PageInWork work{isFront ? front_ : back_, libraries_, page.TakeImage()};
         if (work.image.lines == 0) return Deliver(std::move(page));
+        FillUp(work, told);
         if (newTones) work.tones = *newTones;
         brisca::Log("BeginFilterProcess");
         for (const auto& [picture, step] : steps) {
