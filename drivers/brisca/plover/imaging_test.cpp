@@ -233,6 +233,27 @@ std::string DrawDirtyPage() {
     return path;
 }
 
+TEST_F(PloverPages, TheBestBrightnessLeavesLightWritingReadable) {
+    constexpr int width = 1854, lines = 826, ground = 95;
+    host.Set(tag::XResolution, 300);
+    host.Set(tag::Brightness, -3);
+    for (const bool isLight : {false, true}) {
+        const std::string path = LinuxPath(TempFolder() + (isLight ? "\\light.png" : "\\dark.png"));
+        cairo_surface_t* surface = cairo_image_surface_create(CAIRO_FORMAT_RGB24, width, lines);
+        cairo_t* page = cairo_create(surface);
+        cairo_set_source_rgb(page, 1 - ground / 255.0, 1 - ground / 255.0, 1 - ground / 255.0);
+        cairo_paint(page);
+        cairo_set_source_rgb(page, isLight, isLight, isLight);
+        cairo_set_font_size(page, 50);
+        cairo_move_to(page, 100, 400);
+        cairo_show_text(page, "The bold fellow held the old ladder");
+        cairo_surface_write_to_png(surface, path.c_str());
+        cairo_destroy(page);
+        cairo_surface_destroy(surface);
+        EXPECT_NEAR(Scan(path).at(0).data[100 * width + 900], isLight ? ground : ground - 64, 3);
+    }
+}
+
 TEST_F(PloverPages, DirtGoesAndTextStandsUpright) {
     host.Set(tag::XResolution, 300);  // that of such files
     SetBits(1);

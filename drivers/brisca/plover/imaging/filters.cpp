@@ -10,6 +10,7 @@
 #include "drivers/brisca/trace.h"
 #include "imaging/bits.h"
 #include "imaging/quarter_turns.h"
+#include "imaging/sheet/light_writing.h"
 #include "kit/settings/values.h"
 #include "makers/brisca/rdd20.h"
 #include "makers/brisca/text_binarisation.h"
@@ -51,6 +52,10 @@ namespace {
 
 constexpr int normalBrightness = 128, normalContrast = 4;
 
+int InkOf(const std::uint8_t* dot, int bits) {
+    return bits == 8 ? *dot : 255 - (dot[0] + 2 * dot[1] + dot[2]) / 4;
+}
+
 // How often there is each level of ink in the middle of the page; a part of its dots is enough.
 std::array<DWORD, 256> CountInk(const PageInWork& page) {
     constexpr int step = 3;
@@ -62,8 +67,7 @@ std::array<DWORD, 256> CountInk(const PageInWork& page) {
         const std::uint8_t* row = image.Row(y);
         for (int x = left; x < image.width - left; x += step) {
             const std::uint8_t* dot = row + x * image.bits / 8;
-            const int ink = image.bits == 8 ? *dot : 255 - (dot[0] + 2 * dot[1] + dot[2]) / 4;
-            ++histogram[static_cast<std::size_t>(ink)];
+            ++histogram[static_cast<std::size_t>(InkOf(dot, image.bits))];
         }
     }
     return histogram;
@@ -78,8 +82,24 @@ int FindBrightness(const PageInWork& page) {
     return Ask<decltype(Hist2Brightness)>(page, "Hist2Brightness", &block);
 }
 
+// Writing that is lighter than the ground, halfway to white at least.
+bool HasLightWriting(const PageInWork& page, int ground) {
+    const PageImage& image = page.image;
+    PageImage dark(image.width, image.lines, 1);
+    std::vector<BYTE> isDark(static_cast<std::size_t>(image.width));
+    for (int y = 0; y < image.lines; ++y) {
+        const std::uint8_t* dot = image.Row(y);
+        for (BYTE& one : isDark) {
+            one = 2 * InkOf(dot, image.bits) > ground;
+            dot += image.bits / 8;
+        }
+        PackPixels(isDark.data(), image.width, dark.Row(y));
+    }
+    return !FindLightLines(dark.Rows(), page.work.dotsPerInch).empty();
+}
+
 // ... in tones: that makes paper white, and dark paper lighter. Half of a page's dots have nearly one tone then; photographs
-// stay as they are, and so does what is nearly black.
+// stay as they are, and so do what is nearly black and what has light writing.
 int FindBrightnessOfTones(const PageInWork& page) {
     constexpr int nearly = 16, most = 64;
     const std::array<DWORD, 256> ink = CountInk(page);
@@ -91,7 +111,8 @@ int FindBrightnessOfTones(const PageInWork& page) {
         return level;
     };
     const int paper = levelAt(2), lighter = std::min({paper, most, std::max(3 * most - paper, 0)});
-    const bool isPaper = levelAt(3) - levelAt(1) < nearly;
+    const bool isPaper =
+        levelAt(3) - levelAt(1) < nearly && (paper < nearly || !HasLightWriting(page, paper));
     return std::clamp(page.tones.exposure + (isPaper ? lighter : 0), 1, 255);
 }
 
