@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <numeric>
 
 #include "imaging/bits.h"
 #include "imaging/row_bands.h"
@@ -96,11 +97,10 @@ struct Ground {
     int ink = 0;
     int usual = 0;  // tone of the part
     int limit = 0;  // parts it from the writing; 0: there is none
+    bool isLetter = false;  // hardly anything but its tone and that of the writing
 
-    bool Has(int tone) const {
-        constexpr int uneven = 24;
-        return std::abs(tone - ink) <= uneven;
-    }
+    static constexpr int uneven = 24;
+    bool Has(int tone) const { return std::abs(tone - ink) <= uneven; }
 };
 
 Ground FindGround(const GreyPage& part) {
@@ -115,7 +115,11 @@ Ground FindGround(const GreyPage& part) {
     };
     Ground ground{.ink = skip(255, -1, specks), .usual = skip(255, -1, count / 2)};
     const int writing = skip(0, 1, specks), middle = (ground.ink + writing) / 2;
-    if (ground.ink < lightest || ground.ink - writing < contrast || !ground.Has(ground.usual)) return ground;
+    if (ground.ink - writing < contrast) return ground;
+    const int between = std::accumulate(dots.begin() + writing + Ground::uneven + 1,
+                                        dots.begin() + ground.ink - Ground::uneven, 0);
+    ground.isLetter = 3 * between < count;
+    if (ground.ink < lightest || !ground.Has(ground.usual)) return ground;
     // Letters have strokes, with the ground on both sides. Holes and the edge of a sheet don't.
     int strokes = 0;
     for (int y = 0; y < part.lines; ++y) {
@@ -223,7 +227,7 @@ class BlackLimits {
         const auto look = [&](std::size_t at) {
             const Ground& part = grounds[at];
             const bool isClose = std::abs(part.usual - ground.ink) < close;
-            if (areas[at] == 0 && ground.Has(part.ink) && (isClose || isPaper(part))) {
+            if (areas[at] == 0 && ground.Has(part.ink) && (isClose || isPaper(part) || part.isLetter)) {
                 areas[at] = first + 1;
                 area.blocks.push_back(at);
             }
