@@ -52,14 +52,10 @@ bool IsOfAnotherUser(const fs::path& path) {
     return stat(path.c_str(), &file) == 0 && file.st_uid != geteuid() && getpwuid(file.st_uid);
 }
 
-// Where another user has something, root would obey what lies there, and leave files that its owner can't change.
-bool IsForRoot(const std::string& folder) {
-    std::error_code error;
-    bool isOwn = !IsOfAnotherUser(folder);
-    for (fs::directory_iterator entry(folder, error), end; isOwn && !error && entry != end;
-         entry.increment(error))
-        isOwn = !IsOfAnotherUser(*entry);
-    return isOwn;
+// Where these are another user's, root would obey what lies there, and leave files that their owner can't change.
+bool IsForRoot(const fs::path& folder) {
+    constexpr const char* names[] = {"", "c", "registry.txt"};
+    return std::ranges::none_of(names, [&](const char* name) { return IsOfAnotherUser(folder / name); });
 }
 
 struct Root {
