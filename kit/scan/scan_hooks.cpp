@@ -53,7 +53,7 @@ PageStages ScanHooks::MakeStages() {
     return stages;
 }
 
-// At rest, a stop is for whoever is asked for paper.
+// While no scan runs, a stop is for the question for paper, which is asked in its place.
 void ScanHooks::WaitAMoment(int milliseconds) const {
     const bool isScanning = IsScanning();
     if (isScanning)
