@@ -1,11 +1,11 @@
-// What the family's models can do. Whatever is left out has the kit's default; a driver's own rows go before these.
+// What the family's models can do. Whatever is left out has the kit's default.
 #include "drivers/ruvudaz/family.h"
 
 using namespace Capability;
 
-CapabilityTable FamilyCapabilities() {
+std::vector<CapabilityRow> CapabilitiesOf(std::span<const ScannerModel> models) {
     static constexpr CapabilityRow allModels[] = {
-        {InquiryMask, "100000001111111011111"},  // of the product, five letters count
+        {Vendor, "RUVUDAZ"},
         {IdentifyTimeout, 1000},
         {DeviceTimeout, 25000},
         {HelpEnabled, 1},
@@ -96,5 +96,17 @@ CapabilityTable FamilyCapabilities() {
         {BarcodeEngine, 2},
         {BarcodeTypesLimited, 2},
     };
-    return allModels;
+    // Takes sheets, reads both sides or the back alone, and tells when it is empty.
+    constexpr unsigned sheetFeeder = feeder::Feeder | 0x10 | feeder::TellsPaper | feeder::Duplex |
+                                     feeder::BackOnly | feeder::StopsByItself;
+    std::vector<CapabilityRow> rows;
+    for (const ScannerModel& model : models) {
+        const unsigned sources =
+            model.hasFlatbed ? sheetFeeder | feeder::Flatbed | feeder::EitherSource : sheetFeeder;
+        rows.insert(rows.end(), {{ModelSection, model.number},
+                                 {Product, model.product},
+                                 {FeederWord, static_cast<std::int32_t>(sources)}});
+        rows.insert(rows.end(), model.more.begin(), model.more.end());
+    }
+    return WithCommon(rows, allModels);
 }

@@ -8,8 +8,9 @@
 using namespace ruvudaz;
 
 bool RuvudazDeviceC::AcceptsDevice(const std::string& name) {
-    return std::ranges::any_of(habits_.products,
-                               [&](std::string_view product) { return name.starts_with(product); });
+    const auto isBeginning = [&](std::string_view own) { return name.starts_with(own); };
+    return std::ranges::any_of(habits_.models, isBeginning, &ScannerModel::name) ||
+           std::ranges::any_of(habits_.others, isBeginning);
 }
 
 // A letter and a number behind it, which counts on from 0 with each letter.

@@ -8,6 +8,7 @@
 #include <string_view>
 
 #include "drivers/ruvudaz/commands.h"
+#include "drivers/ruvudaz/models.h"
 #include "kit/device/sense.h"
 #include "kit/device/sti_transport.h"
 #include "platform/system/sync.h"
@@ -27,8 +28,9 @@ std::span<const ImprinterFault> AllImprinterFaults();
 
 // What the drivers of the family expect to find, and how their makers' programs are called.
 struct DeviceHabits {
+    std::span<const ScannerModel> models;
     std::span<const std::string_view>
-        products;                // beginnings of the names that this driver takes as Still Image scanners
+        others{};                // beginnings of names: found through Still Image as well, and refused
     const char* guidanceWindow;  // class of the window that tells users what to do about an error
     bool guidesBySense = false;  // alone: it isn't told the scanner's own error code
     std::span<const SenseRow<RuvudazDeviceC>> sense;

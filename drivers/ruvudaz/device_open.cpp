@@ -80,8 +80,9 @@ void RuvudazDriverC::OnClose() {
 bool RuvudazDriverC::CheckModel() {
     scsi::InquiryStandardData inquiry;
     device_.Inquire(inquiry);
-    const auto model = std::ranges::find(tables_.models, State().model, &ScannerModel::number);
-    return model != tables_.models.end() && inquiry.Product.Text().starts_with(model->product);
+    constexpr std::size_t letters = 5;  // makes of one model differ behind them
+    return State().model == Model().number &&
+           inquiry.Product.Text().starts_with(Model().name.substr(0, letters));
 }
 
 void RuvudazDriverC::LookForOthers() const {
@@ -89,9 +90,11 @@ void RuvudazDriverC::LookForOthers() const {
         if (DeviceClaim::IsTaken(name.c_str())) throw error::InUse;
     };
     check(commonClaim);
-    for (const ConnectedModel& scanner : tables_.scanners) {
-        for (const char* pattern : claimPatterns) check(ClaimName(pattern, scanner.number));
-    }
+    std::vector<int> claims(tables_.otherClaims.begin(), tables_.otherClaims.end());
+    for (const ScannerModel& model : tables_.device.models)
+        for (const bool isA : {false, true}) claims.push_back(model.GetClaim(isA));
+    for (const int claim : claims)
+        for (const char* pattern : claimPatterns) check(ClaimName(pattern, claim));
 }
 
 void RuvudazDriverC::IdentifyScanner() {
@@ -151,12 +154,9 @@ void RuvudazDriverC::ReadSerialNumber() {
 }
 
 void RuvudazDriverC::ClaimScanner() {
-    const auto scanner = std::ranges::find_if(tables_.scanners, [&](const ConnectedModel& row) {
-        return features_.product.starts_with(row.product);
-    });
-    if (scanner == tables_.scanners.end()) throw error::General;
-    DeviceClaim claim(device_.IsStillImage() ? ClaimName(claimPatterns[1], scanner->number).c_str()
-                                             : commonClaim);
+    constexpr std::size_t letters = 6;  // "TK-72a"
+    const int number = Model().GetClaim(features_.product.substr(0, letters).ends_with('a'));
+    DeviceClaim claim(device_.IsStillImage() ? ClaimName(claimPatterns[1], number).c_str() : commonClaim);
     if (claim && !claim.IsHeldWithin(1000)) throw error::InUse;  // on a full disk nobody has any
     KeepClaim(std::move(claim));
 }

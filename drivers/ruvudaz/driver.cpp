@@ -5,13 +5,15 @@
 #include "drivers/ruvudaz/settings_tone.h"
 #include "kit/settings/standard_settings.h"
 
-RuvudazDriverC::RuvudazDriverC(const FamilyTables& tables) : tables_(tables), device_(tables.device) {
+RuvudazDriverC::RuvudazDriverC(const FamilyTables& tables)
+    : tables_(tables), capabilities_(CapabilitiesOf(tables.device.models)), device_(tables.device) {
     AddTags(tables.settings);
 }
 
 const ScannerModel& RuvudazDriverC::Model() {
-    const auto model = std::ranges::find(tables_.models, State().model, &ScannerModel::number);
-    return model == tables_.models.end() ? tables_.models.front() : *model;
+    const auto models = tables_.device.models;
+    const auto model = std::ranges::find(models, State().model, &ScannerModel::number);
+    return model == models.end() ? models.front() : *model;
 }
 
 bool RuvudazDriverC::IsDtcModeIn(unsigned modes) {

@@ -62,7 +62,7 @@ class RuvudazDriverC : public SDKDriverBaseC {
   public:
     explicit RuvudazDriverC(const FamilyTables& tables);
 
-    CapabilityTable GetCapabilityTable() const override { return tables_.capabilities(); }
+    CapabilityTable GetCapabilityTable() const override { return capabilities_; }
     RuvudazDeviceC& Device() override { return device_; }
 
     // ---- For the rules of settings
@@ -170,6 +170,7 @@ class RuvudazDriverC : public SDKDriverBaseC {
     bool IsBackedBlack() { return tables_.imaging.isAlwaysBacked || GetTagLong("Backing") == 3; }
 
     const FamilyTables& tables_;
+    const std::vector<CapabilityRow> capabilities_;
     ScannerFeatures features_;
 
   private:

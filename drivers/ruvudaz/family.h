@@ -5,40 +5,10 @@
 #include <array>
 #include <cstdint>
 #include <span>
-#include <string_view>
+#include <vector>
 
 #include "drivers/ruvudaz/device.h"
-#include "kit/settings/capability_table.h"
 #include "kit/settings/setting.h"
-
-// A scanner that can be connected, by the beginning of its product name. Scanners with one number exclude each other.
-struct ConnectedModel {
-    std::string_view product;
-    int number;
-};
-
-// 1/1200 inch.
-struct Measures {
-    int width = 0;
-    int length = 0;
-};
-
-// A model that the user can choose. The first row also counts while none is chosen.
-struct ScannerModel {
-    int number;  // of its name in the string table
-    std::string_view product;
-    int inquiryLength = 104;  // of the vendor's page
-    // Of the feeder and the flatbed, 1/1200 inch
-    int windowWidth = 10624;
-    int paperWidth = 10624;
-    int flatbedWidth = 10200;
-    Measures overscan{};  // both edges together; nothing: as the scanner tells
-    bool hasFlatbed = false;
-    bool hasOneWindow = false;  // both sides are always set together
-    bool hasBackTone = false;   // a tone table and a threshold for each side
-    bool hasPrePick = false;
-    bool hasNarrowFont = false;  // of the imprinter
-};
 
 // After how many sheets the user is asked to change a roller.
 struct RollerLimits {
@@ -61,18 +31,15 @@ struct HostImaging {
     bool binarisesAllPages = false;  // all black and white ones, not only those that are cropped
 };
 
-CapabilityTable FamilyCapabilities();  // of all models (capabilities.cpp)
+std::vector<CapabilityRow> CapabilitiesOf(std::span<const ScannerModel> models);  // capabilities.cpp
 
-// Takes sheets, reads both sides or the back alone, and tells when it is empty.
-inline constexpr unsigned sheetFeeder =
-    feeder::Feeder | 0x10 | feeder::TellsPaper | feeder::Duplex | feeder::BackOnly | feeder::StopsByItself;
+// Of the RM-93, RM-84, TK-36 and TK-39.
+inline constexpr int oldestClaims[] = {35, 30, 0, 1};
 
 struct FamilyTables {
-    CapabilityTable (*capabilities)();
     std::span<const Setting> settings;
     DeviceHabits device;
-    std::span<const ConnectedModel> scanners;
-    std::span<const ScannerModel> models;
+    std::span<const int> otherClaims{};  // of other drivers' scanners that exclude ours
     // Of the connection "None"
     const char* simulatedProduct;
     const char* simulatedFirmware = "0J00s";

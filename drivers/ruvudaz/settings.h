@@ -27,6 +27,12 @@ inline RuvudazDriverC& Driver(SDKTagBaseC& tag) {
     return DriverOf<RuvudazDriverC>(tag);
 }
 
+// What the chosen model alone can do: .visible = Model<&ScannerModel::hasFlatbed>
+template <bool ScannerModel::*ability>
+bool Model(SDKTagBaseC& tag) {
+    return Driver(tag).Model().*ability;
+}
+
 // No dialog shows a preview or the image processing: what would change the page's shape waits until then.
 bool IsPageFree(SDKTagBaseC& tag);
 bool IsMoreDialogOpen(SDKTagBaseC& tag);

@@ -54,9 +54,6 @@ void StoreImprintDirection(SDKTagBaseC& tag, int, TagLong value) {
 bool KnowsFonts(SDKTagBaseC& tag) {
     return Driver(tag).Features().hasFontChoice;
 }
-bool HasNarrowFont(SDKTagBaseC& tag) {
-    return Driver(tag).Model().hasNarrowFont;
-}
 
 SDKChoiceBaseC ImprintFonts(SDKTagBaseC& tag) {
     static const auto makeList = [](std::vector<SDKAsciiChoiceItemC> items) {
@@ -64,7 +61,7 @@ SDKChoiceBaseC ImprintFonts(SDKTagBaseC& tag) {
     };
     static const TextItems wide = makeList({{"Normal~font"}, {"Bold", 1}});
     static const TextItems all = makeList({{"Normal~font"}, {"Bold", 1}, {"Narrow", 2}});
-    if (!HasNarrowFont(tag)) return TextList(wide);
+    if (!Model<&ScannerModel::hasNarrowFont>(tag)) return TextList(wide);
     if (IsUnrestricted(tag)) return TextList(all);
     const bool isVertical = InDialog(tag) ? tag.Other("UIEndorserOrientation").GetLong() != 0
                                           : tag.Other("EndorserOrientation").GetLong() % 2 == 0;
@@ -105,7 +102,7 @@ std::span<const Setting> ImprinterSettings() {
          .texts = {{0, "Horizontal"}, {anyOther, "Vertical"}}},
         {.id = 4200, .name = "EndorserFont", .type = TypeAscii, .choice = ImprintFonts, .fallback = "Normal~font",
          .declared = HasImprinter, .enabled = All<KnowsFonts, IsOn<"EndorserStringEnable">>, .visible = KnowsFonts, .saved = true},
-        {.name = "EndorserFontNarrowVisible", .choice = Any(), .visible = HasNarrowFont},
+        {.name = "EndorserFontNarrowVisible", .choice = Any(), .visible = Model<&ScannerModel::hasNarrowFont>},
         {.id = 5086, .name = "EndorserLastPage", .type = TypeAscii, .choice = AnyText(""), .readOnly = Never},
     };
     // clang-format on

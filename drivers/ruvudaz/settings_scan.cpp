@@ -13,7 +13,7 @@ namespace {
 // ---- Scan type: the interface numbers them without gaps
 
 SDKChoiceBaseC InterfaceScanTypes(SDKTagBaseC& tag) {
-    return Driver(tag).Model().hasFlatbed ? List({0, 1, 2, 3, 4}) : List({0, 2, 3, 4});
+    return Model<&ScannerModel::hasFlatbed>(tag) ? List({0, 1, 2, 3, 4}) : List({0, 2, 3, 4});
 }
 
 // ---- Windows
@@ -21,7 +21,7 @@ SDKChoiceBaseC InterfaceScanTypes(SDKTagBaseC& tag) {
 // Users set both sides together where the scanner wants it so; settings files and scans have a place for each.
 SDKChoiceBaseC Windows(SDKTagBaseC& tag) {
     const bool isOffered = !IsUnrestricted(tag) && !tag.GetDriver().IsScanThread();
-    return isOffered && Driver(tag).Model().hasOneWindow ? One(0) : StandardChoice(tag);
+    return isOffered && Model<&ScannerModel::hasOneWindow>(tag) ? One(0) : StandardChoice(tag);
 }
 
 std::string InterfaceWindowText(SDKTagBaseC&, TagLong window) {
@@ -34,7 +34,8 @@ std::string InterfaceWindowText(SDKTagBaseC&, TagLong window) {
 }
 
 std::string WindowText(SDKTagBaseC& tag, TagLong window) {
-    return Driver(tag).Model().hasOneWindow ? InterfaceWindowText(tag, window) : StandardText(tag, window);
+    return Model<&ScannerModel::hasOneWindow>(tag) ? InterfaceWindowText(tag, window)
+                                                   : StandardText(tag, window);
 }
 
 // ---- Page size and area
@@ -72,13 +73,6 @@ bool KnowsOrientation(SDKTagBaseC& tag) {
 SDKChoiceBaseC PagesToScanAhead(SDKTagBaseC& tag) {
     if (const int most = Driver(tag).Tables().pagesAhead) return Range(0, most);
     return IsUnrestricted(tag) ? StandardChoice(tag) : One(0);
-}
-
-bool HasFlatbed(SDKTagBaseC& tag) {
-    return Driver(tag).Model().hasFlatbed;
-}
-bool HasPrePick(SDKTagBaseC& tag) {
-    return Driver(tag).Model().hasPrePick;
 }
 
 void MarkPreviewOld(SDKTagBaseC& tag) {
@@ -143,10 +137,10 @@ std::span<const Setting> ScanSettings() {
         {.id = 5490, .name = "DFDetectStatus", .choice = Any(0)},
 
         {.id = 1408, .name = "ScanningSpeed", .choice = List({0, 1}), .enabled = Is<"ScanType", scan_type::Flatbed>,
-         .visible = HasFlatbed},
+         .visible = Model<&ScannerModel::hasFlatbed>},
 
         {.name = "EnableDefault", .choice = List({0, 1}, 1), .enabled = IsPageFree, .readOnly = Never},
-        {.name = "UsePrePick", .choice = List({0, 1}, 1), .enabled = HasPrePick, .saved = true},
+        {.name = "UsePrePick", .choice = List({0, 1}, 1), .enabled = Model<&ScannerModel::hasPrePick>, .saved = true},
     };
     // clang-format on
     return settings;

@@ -85,7 +85,8 @@ enum Entry : int {
     ManualFeedDefault = 11104,
     FeederFlag = 11105,  // the kit does nothing with it
 
-    // Who the scanner says that it is, in its INQUIRY answer: two names, and for those whose names don't tell, bytes.
+    // Who the scanner says that it is, in its INQUIRY answer: two names ("TS-1*" begins so), and for those whose names don't
+    // tell, bytes.
     Vendor = 12010,
     Product = 12011,
     InquiryLength = 12000,    // bytes of the INQUIRY answer that are compared

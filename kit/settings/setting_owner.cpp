@@ -211,14 +211,18 @@ std::vector<std::string> SettingOwner::ReadTags(const SDKTagBaseC::Reader& read)
 
 namespace {
 
-// Names stand at their places in the INQUIRY answer. A blank ends them, so that TS-100 isn't taken for a TS-10.
+// Names stand at their places in the INQUIRY answer. A blank ends them, so that TS-100 isn't taken for a TS-10. With a star
+// behind it, a name is the beginning of others.
 struct ExpectedInquiry {
     std::string pattern, mask;
 
     void Expect(std::string_view name, std::size_t place, std::size_t size) {
         if (name.empty()) return;
         std::string text(name.substr(0, size));
-        if (text.size() < size) text += ' ';
+        if (text.ends_with('*'))
+            text.pop_back();
+        else if (text.size() < size)
+            text += ' ';
         mask.resize(place, '0');
         pattern.resize(2 * place, '0');
         for (const unsigned char letter : text) {

@@ -77,7 +77,10 @@ TEST(StandardSettings, HaveSoundRows) {
                              "Sound: one of its rules fails with -4502. Sound: "
                              "The driver has no setting \"Volume\""));
     TestOwner bare(faulty);
-    EXPECT_THAT(FindTableFaults(bare), testing::Contains("FillOrder: isn't there, but every page needs it"));
+    bare.State().model = 150;  // of none
+    EXPECT_THAT(FindTableFaults(bare),
+                testing::IsSupersetOf({"no row of the driver's models has this number",
+                                       "FillOrder: isn't there, but every page needs it"}));
 }
 
 TEST_F(StandardSettingsTest, TheAreaFollowsPageSizeResolutionAndOrientation) {

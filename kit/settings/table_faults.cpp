@@ -39,6 +39,11 @@ class TableCheck {
     }
 
     void FindMissingRows() {
+        const auto isModel = [model = driver_.State().model](const CapabilityRow& row) {
+            return row.entry == Capability::ModelSection && row.number == model;
+        };
+        if (driver_.State().model != -1 && std::ranges::none_of(driver_.GetCapabilityTable(), isModel))
+            faults_.push_back("no row of the driver's models has this number");
         for (const char* name :
              {"Mode", "SamplesPerPixel", "BitsPerSample", "PhotoMetric", "Compression", "FillOrder",
               "XResolution", "YResolution", "PageSize", "ImageWidth", "ImageLength"})

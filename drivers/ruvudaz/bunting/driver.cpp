@@ -20,26 +20,19 @@ class BuntingDriverC final : public RuvudazDriverC {
 }  // namespace
 
 std::unique_ptr<SDKDriverBaseC> CreateDriver() {
-    static constexpr std::string_view products[] = {"TK-27"};
-    static constexpr ConnectedModel scanners[] = {
-        {"RM-93", 35}, {"RM-84", 30}, {"TK-36", 0}, {"TK-39", 1}, {"TK-27", 1},
-    };
-    static constexpr ScannerModel models[] = {{.number = 150, .product = "TK-27", .paperWidth = 14592}};
     // It has no button to cancel a scan.
     static const auto sense =
         OwnRowsFirst<RuvudazDeviceC>({{0x3, sense::any, 0x80, sense::unknownError}}, FamilySense());
     static const FamilyTables bunting{
-        .capabilities = BuntingCapabilities,
         .settings = BuntingSettings(),
-        .device = {.products = products,
+        .device = {.models = BuntingModels(),
                    .guidanceWindow = "HnErrorGuidance",
                    .sense = sense,
                    .stillImage = {.name = StiName::EndOfInternalName,
                                   .listsBusyScanners = false,
                                   .launchingOnly = true,
                                   .localOnly = true}},
-        .scanners = scanners,
-        .models = models,
+        .otherClaims = oldestClaims,
         .simulatedProduct = "TK-27",
         .rollers = {.section = "TKN36 Counters", .pick = 95000, .brake = 45000},
         .imaging = {.requestKind = 5, .isAlwaysBacked = true, .binarisesAllPages = true},

@@ -3,5 +3,5 @@
 
 #include "drivers/ruvudaz/driver.h"
 
-CapabilityTable BuntingCapabilities();       // models.cpp
-std::span<const Setting> BuntingSettings();  // settings.cpp
+std::span<const ScannerModel> BuntingModels();  // models.cpp
+std::span<const Setting> BuntingSettings();     // settings.cpp

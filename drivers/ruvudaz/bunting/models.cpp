@@ -1,14 +1,8 @@
-// What the models can do.
 #include "drivers/ruvudaz/bunting/driver.h"
 
-using namespace Capability;
-
-CapabilityTable BuntingCapabilities() {
-    static constexpr CapabilityRow models[] = {
-        {ModelSection, 150},  // TK-27
-        {FeederWord, sheetFeeder},
-        {InquiryPattern, "06000000000000005255565544415A20544B2D3237"},
+std::span<const ScannerModel> BuntingModels() {
+    static constexpr ScannerModel models[] = {
+        {.number = 150, .name = "TK-27", .product = "TK-27*", .claim = 1, .paperWidth = 14592},
     };
-    static const std::vector<CapabilityRow> table = WithCommon(models, FamilyCapabilities());
-    return table;
+    return models;
 }

@@ -45,31 +45,14 @@ LRESULT EgretPreviewStart(SDKDriverBaseC* driver, LPARAM dialog) {
 }  // namespace
 
 std::unique_ptr<SDKDriverBaseC> CreateDriver() {
-    static constexpr std::string_view products[] = {"RM-93k", "RM-84k"};
-    static constexpr ConnectedModel scanners[] = {{"RM-93", 35}, {"RM-84", 30}};
-    static constexpr ScannerModel models[] = {
-        {.number = 150,
-         .product = "RM-93",
-         .inquiryLength = 100,
-         .overscan = {1056, 1056},
-         .hasPrePick = true},
-        {.number = 151,
-         .product = "RM-84",
-         .inquiryLength = 100,
-         .overscan = {1056, 1056},
-         .hasPrePick = true},
-    };
     static constexpr ImprinterFault imprinterFaults[] = {{0xB4, -4923}, {0xB5, -4924}};
     static const FamilyTables egret{
-        .capabilities = EgretCapabilities,
         .settings = EgretSettings(),
-        .device = {.products = products,
+        .device = {.models = EgretModels(),
                    .guidanceWindow = "HnErrorGuidance",
                    .sense = FamilySense(),
                    .imprinterFaults = imprinterFaults,
                    .stillImage = {.localOnly = true}},
-        .scanners = scanners,
-        .models = models,
         .simulatedProduct = "RM-93a",
         .simulatedFirmware = "0J00",
         .rollers = {.section = "RMN93 Counters", .pick = 240000, .brake = 240000},

@@ -3,5 +3,5 @@
 
 #include "drivers/ruvudaz/driver.h"
 
-CapabilityTable EgretCapabilities();       // models.cpp
-std::span<const Setting> EgretSettings();  // settings.cpp
+std::span<const ScannerModel> EgretModels();  // models.cpp
+std::span<const Setting> EgretSettings();     // settings.cpp

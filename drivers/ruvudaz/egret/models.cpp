@@ -1,15 +1,21 @@
-// What the models can do.
 #include "drivers/ruvudaz/egret/driver.h"
 
-using namespace Capability;
-
-CapabilityTable EgretCapabilities() {
-    static constexpr CapabilityRow models[] = {
-        {ModelSection, 150},  // RM-93k
-        {FeederWord, sheetFeeder}, {InquiryPattern, "06000000000000005255565544415A20524D2D3933"},
-        {ModelSection, 151},  // RM-84k
-        {FeederWord, sheetFeeder}, {InquiryPattern, "06000000000000005255565544415A20524D2D3834"},
+std::span<const ScannerModel> EgretModels() {
+    static constexpr ScannerModel models[] = {
+        {.number = 150,
+         .name = "RM-93k",
+         .product = "RM-93*",
+         .claim = 35,
+         .inquiryLength = 100,
+         .overscan = {1056, 1056},
+         .hasPrePick = true},
+        {.number = 151,
+         .name = "RM-84k",
+         .product = "RM-84*",
+         .claim = 30,
+         .inquiryLength = 100,
+         .overscan = {1056, 1056},
+         .hasPrePick = true},
     };
-    static const std::vector<CapabilityRow> table = WithCommon(models, FamilyCapabilities());
-    return table;
+    return models;
 }

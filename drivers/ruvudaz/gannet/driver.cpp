@@ -5,26 +5,13 @@
 #include "kit/entry.h"
 
 std::unique_ptr<SDKDriverBaseC> CreateDriver() {
-    static constexpr std::string_view products[] = {"TK-36", "TK-39"};
-    static constexpr ConnectedModel scanners[] = {{"RM-93", 35}, {"RM-84", 30}, {"TK-36", 0}, {"TK-39", 1}};
-    static constexpr ScannerModel models[] = {
-        {.number = 150, .product = "TK-36", .paperWidth = 14592, .overscan = {756, 472}},
-        {.number = 151,
-         .product = "TK-39",
-         .paperWidth = 14592,
-         .flatbedWidth = 10412,
-         .overscan = {756, 472},
-         .hasFlatbed = true},
-    };
     static const FamilyTables gannet{
-        .capabilities = GannetCapabilities,
         .settings = OneToneSettings(),
-        .device = {.products = products,
+        .device = {.models = GannetModels(),
                    .guidanceWindow = "HnErrorGuidance",
                    .sense = FamilySense(),
                    .imprinterFaults = AllImprinterFaults()},
-        .scanners = scanners,
-        .models = models,
+        .otherClaims = oldestClaims,
         .simulatedProduct = "TK-36",
         .rollers = {.section = "TKN36 Counters", .pick = 95000, .brake = 45000},
         .libraries = Processing | Skew | Dropout,

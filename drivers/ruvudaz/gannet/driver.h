@@ -3,4 +3,4 @@
 
 #include "drivers/ruvudaz/driver.h"
 
-CapabilityTable GannetCapabilities();  // models.cpp
+std::span<const ScannerModel> GannetModels();  // models.cpp

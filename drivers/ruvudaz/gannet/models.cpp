@@ -1,17 +1,21 @@
-// What the models can do.
 #include "drivers/ruvudaz/gannet/driver.h"
 
-using namespace Capability;
-
-CapabilityTable GannetCapabilities() {
-    static constexpr CapabilityRow models[] = {
-        {ModelSection, 150},  // TK-36
-        {FeederWord, sheetFeeder},
-        {InquiryPattern, "06000000000000005255565544415A20544B2D3336"},
-        {ModelSection, 151},  // TK-39
-        {FeederWord, sheetFeeder | feeder::Flatbed | feeder::EitherSource},
-        {InquiryPattern, "06000000000000005255565544415A20544B2D3339"},
+std::span<const ScannerModel> GannetModels() {
+    static constexpr ScannerModel models[] = {
+        {.number = 150,
+         .name = "TK-36",
+         .product = "TK-36*",
+         .claim = 0,
+         .paperWidth = 14592,
+         .overscan = {756, 472}},
+        {.number = 151,
+         .name = "TK-39",
+         .product = "TK-39*",
+         .claim = 1,
+         .paperWidth = 14592,
+         .flatbedWidth = 10412,
+         .overscan = {756, 472},
+         .hasFlatbed = true},
     };
-    static const std::vector<CapabilityRow> table = WithCommon(models, FamilyCapabilities());
-    return table;
+    return models;
 }

@@ -3,4 +3,4 @@
 
 #include "drivers/ruvudaz/driver.h"
 
-CapabilityTable HarrierCapabilities();  // models.cpp
+std::span<const ScannerModel> HarrierModels();  // models.cpp

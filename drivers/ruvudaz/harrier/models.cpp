@@ -1,14 +1,13 @@
-// What the models can do.
 #include "drivers/ruvudaz/harrier/driver.h"
 
-using namespace Capability;
-
-CapabilityTable HarrierCapabilities() {
-    static constexpr CapabilityRow models[] = {
-        {ModelSection, 150},  // TK-86
-        {FeederWord, sheetFeeder},
-        {InquiryPattern, "06000000000000005255565544415A20544B2D3836"},
+std::span<const ScannerModel> HarrierModels() {
+    static constexpr ScannerModel models[] = {
+        {.number = 150,
+         .name = "TK-86",
+         .product = "TK-86*",
+         .claim = 63,
+         .paperWidth = 14592,
+         .overscan = {756, 472}},
     };
-    static const std::vector<CapabilityRow> table = WithCommon(models, FamilyCapabilities());
-    return table;
+    return models;
 }

@@ -5,29 +5,16 @@
 #include "kit/entry.h"
 
 std::unique_ptr<SDKDriverBaseC> CreateDriver() {
-    static constexpr std::string_view products[] = {"TK-36", "TK-39", "TK-37", "TK-38"};
-    static constexpr ConnectedModel scanners[] = {
-        {"RM-93", 35}, {"RM-84", 30}, {"TK-36", 0}, {"TK-39", 1}, {"TK-37", 25}, {"TK-38", 26},
-    };
-    static constexpr ScannerModel models[] = {
-        {.number = 150, .product = "TK-37", .hasBackTone = true, .hasPrePick = true, .hasNarrowFont = true},
-        {.number = 151,
-         .product = "TK-38",
-         .hasFlatbed = true,
-         .hasBackTone = true,
-         .hasPrePick = true,
-         .hasNarrowFont = true},
-    };
+    static constexpr std::string_view others[] = {"TK-36", "TK-39"};
     static constexpr ImprinterFault imprinterFaults[] = {{0xB4, -4923}, {0xB5, -4924}};
     static const FamilyTables kestrel{
-        .capabilities = KestrelCapabilities,
         .settings = FamilySettings(),
-        .device = {.products = products,
+        .device = {.models = KestrelModels(),
+                   .others = others,
                    .guidanceWindow = "QmErrorGuidance",
                    .sense = FamilySense(),
                    .imprinterFaults = imprinterFaults},
-        .scanners = scanners,
-        .models = models,
+        .otherClaims = oldestClaims,
         .simulatedProduct = "TK-36",
         .rollers = {.section = "TKN36 Counters", .pick = 95000, .brake = 45000},
     };

@@ -3,4 +3,4 @@
 
 #include "drivers/ruvudaz/driver.h"
 
-CapabilityTable KestrelCapabilities();  // models.cpp
+std::span<const ScannerModel> KestrelModels();  // models.cpp

@@ -26,35 +26,13 @@ class MerlinDriverC final : public RuvudazDriverC {
 }  // namespace
 
 std::unique_ptr<SDKDriverBaseC> CreateDriver() {
-    static constexpr std::string_view products[] = {"TK-72", "TK-74"};
-    static constexpr ConnectedModel scanners[] = {{"TK-72m", 34}, {"TK-72a", 35}, {"TK-74m", 36},
-                                                  {"TK-74a", 37}, {"TK-72", 34},  {"TK-74", 36}};
-    static constexpr ScannerModel models[] = {
-        {.number = 151,
-         .product = "TK-72",
-         .inquiryLength = 100,
-         .windowWidth = 14592,
-         .paperWidth = 14592,
-         .overscan = {1056, 1056},
-         .hasOneWindow = true,
-         .hasNarrowFont = true},
-        {.number = wideModel,
-         .product = "TK-74",
-         .windowWidth = 14784,
-         .paperWidth = 14984,
-         .hasBackTone = true,
-         .hasNarrowFont = true},
-    };
     static const FamilyTables merlin{
-        .capabilities = MerlinCapabilities,
         .settings = MerlinSettings(),
-        .device = {.products = products,
+        .device = {.models = MerlinModels(),
                    .guidanceWindow = "HnErrorGuidance",
                    .guidesBySense = true,
                    .sense = FamilySense(),
                    .imprinterFaults = AllImprinterFaults()},
-        .scanners = scanners,
-        .models = models,
         .simulatedProduct = "TK-72a",
         .simulatedRead = 524280,
         .rollers = {.section = "TKN72 Counters", .pick = 95000, .brake = 45000},

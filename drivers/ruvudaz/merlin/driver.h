@@ -3,6 +3,6 @@
 
 #include "drivers/ruvudaz/driver.h"
 
-inline constexpr int wideModel = 150;       // TK-74
-CapabilityTable MerlinCapabilities();       // models.cpp
-std::span<const Setting> MerlinSettings();  // settings.cpp
+inline constexpr int wideModel = 150;          // TK-74
+std::span<const ScannerModel> MerlinModels();  // models.cpp
+std::span<const Setting> MerlinSettings();     // settings.cpp
