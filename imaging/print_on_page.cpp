@@ -29,25 +29,27 @@ struct Piece {
     double Blackness() const { return ink / parts; }
 };
 
-enum class Kind { Speck, Spot, Chain, Writing, Picture };
+enum class Kind { Speck, Damage, Writing, Picture };
 
 Kind KindOf(const Piece& piece, bool isCoarse) {
     constexpr int largestSpot = 2 * square, longestWord = 3 * square;
     constexpr double thickestHair = 2.4, highestHole = 4.5;
     const int length = piece.Length(), height = std::min(piece.Width(), piece.Height());
     const double black = piece.Blackness(), filled = piece.ink / (piece.Width() * piece.Height()),
-                 thickness = piece.Thickness();
+                 thickness = piece.Thickness(), gaps = 1 - piece.Covered() / length;
     // Punched holes and blots: letters have more white in them and around, but coarse ones less.
-    if (length <= largestSpot && black + filled > (isCoarse ? 1.25 : 1.1)) return Kind::Spot;
-    if (length > largestSpot && black > 0.9) return Kind::Picture;
+    if (length <= largestSpot && black + filled > (isCoarse ? 1.25 : 1.1)) return Kind::Damage;
+    // Solid things are pictures and bars, or what lies behind a sheet that isn't straight.
+    if (length > largestSpot && black > 0.8 && gaps < 0.1)
+        return filled > 0.6 || length < shortestLine ? Kind::Picture : Kind::Damage;
     if (length <= longestWord)
         return height >= 5 && thickness > thickestHair && filled > 0.12 ? Kind::Writing : Kind::Speck;
     // Letters stand close together and have outlines everywhere, which are parts that aren't all black; perforations and broken
     // lines have gaps and few outlines.
-    const double outline = piece.parts * (1 - black) / length, gaps = 1 - piece.Covered() / length;
+    const double outline = piece.parts * (1 - black) / length;
     const bool hasLetters = height >= 4 && thickness > thickestHair && outline > 0.3 + 4 * gaps;
     if (hasLetters || thickness > highestHole) return Kind::Writing;
-    return length >= shortestLine ? Kind::Chain : Kind::Speck;
+    return length >= shortestLine ? Kind::Damage : Kind::Speck;
 }
 
 class PageInParts {
@@ -172,9 +174,9 @@ class PageInParts {
     }
 
     void WeighPieces() {
-        ForEachPiece(std::vector(isPrint_), 3, [&](const Piece& piece, const Places& places) {
+        ForEachPiece(isPrint_, 3, [&](const Piece& piece, const Places& places) {
             const Kind kind = KindOf(piece, side_ < 3);
-            if (kind == Kind::Spot || kind == Kind::Chain) Remove(places);
+            if (kind == Kind::Damage) Remove(places);
             if (kind != Kind::Writing && kind != Kind::Picture) return;
             hasWriting_ |= kind == Kind::Writing;
             const char weight = kind == Kind::Writing || piece.Length() >= shortestLine ? lineWeight : 1;

@@ -93,6 +93,13 @@ const PageCase cases[] = {
      [](cairo_t* page) {
          for (const double y : {40.5, 148.5, 256.5}) DrawDisc(page, 12, y, 3.5);
      }},
+    {"what lies behind a sheet that isn't straight", true,
+     [](cairo_t* page) {
+         cairo_line_to(page, 0, 0);
+         cairo_line_to(page, 20, 0);
+         cairo_line_to(page, 0, a4Length);
+         cairo_fill(page);
+     }},
     {"a staple, a hair and blots", true,
      [](cairo_t* page) {
          DrawLine(page, 14, 14, 21, 20, 0.6);
