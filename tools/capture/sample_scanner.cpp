@@ -20,7 +20,6 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <cstdlib>
 #include <filesystem>
 #include <iterator>
 #include <map>
@@ -151,7 +150,7 @@ void ChooseModel(const std::string& driver, const Sample& sample, bool isColour)
            {"Connection", connection == "Still Image" || connection == "Network" ? "" : connection}});
     const std::string settings = driver + "-" + model;
     const bool isKnown = std::ranges::count(ReadIniSections("setscan.ini"), settings) > 0;
-    if (!isKnown || std::getenv("SCANNING_ROOT"))
+    if (!isKnown || HasOwnRoot())
         Write("setscan.ini", settings, {{"PageSize", "Letter - 8.5 x 11 in"}});
     for (const std::string side : {"", "(1)", "(-1)"}) {  // some drivers have both in one, others apart
         Write("setscan.ini", settings,
