@@ -321,6 +321,7 @@ class SdlDisplay final : public Display {
     void run(std::promise<bool>& result) {
         SDL_SetHint(SDL_HINT_VIDEODRIVER, "x11,wayland");  // others show nothing that a user sees
         SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
+        SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");  // the program may go on without one
         SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
         SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
         SDL_SetHint(SDL_HINT_IME_INTERNAL_EDITING, "1");  // letters that are being composed are shown there
