@@ -102,7 +102,7 @@ ExitCode Batch::Scan() {
     files_.Open(engine_);
     Check(engine_.Scan(nullptr, nullptr));
     for (bool isStopped = false; !hasEnded_;) {
-        constexpr DWORD glance = 50;  // milliseconds between looks for Ctrl-C
+        constexpr DWORD glance = 50;  // milliseconds between looks whether to stop
         MsgWaitForMultipleObjects(0, nullptr, FALSE, glance, QS_ALLINPUT);
         MSG message;
         while (PeekMessage(&message, 0, 0, 0, PM_REMOVE)) DispatchMessage(&message);
