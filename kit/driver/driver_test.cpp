@@ -546,7 +546,7 @@ TEST_F(Driver, BeginsPagesAnewWhateverWasLeftInTheMiddle) {
         driver.Send(message::Flush);
     }
     ASSERT_EQ(NextPage(), PageWaiting);
-    EXPECT_FALSE(ReadPage().data.empty());
+    EXPECT_EQ(ReadPage().data.size(), taker.bytes) << "goes where the application wants it now";
 }
 
 // ---- Other computers

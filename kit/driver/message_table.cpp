@@ -208,7 +208,13 @@ struct DriverMessages {
 
     // ---- The module that takes the pages
 
+    // A page that was broken off may never have been ended.
+    static void ForgetBrokenPage(SDKDriverBaseC& driver) {
+        if (driver.pages_->BeginsAnew()) driver.output_ = 0;
+    }
+
     static ResultWord SetOutput(const Call& call) {
+        ForgetBrokenPage(call.driver);
         ModuleRecord& output = call.driver.outputs_[call.driver.output_];
         if (const auto* record = reinterpret_cast<const ModuleRecord*>(call.param1)) {
             output = *record;
@@ -219,11 +225,16 @@ struct DriverMessages {
         return 0;
     }
 
+    static ResultWord GetOutput(const Call& call) {
+        ForgetBrokenPage(call.driver);
+        return call.Give(call.driver.outputs_[call.driver.output_]);
+    }
+
     // The runtime answers with a message of its own that begins the work; then the next module is asked for
-    // the one that pages go to from here. A page that was broken off may never have been ended.
+    // the one that pages go to from here.
     static ResultWord LinkOutput(const Call& call) {
         SDKDriverBaseC& driver = call.driver;
-        if (call.message == message::BeginDocument && driver.pages_->BeginsAnew()) driver.output_ = 0;
+        if (call.message == message::BeginDocument) ForgetBrokenPage(driver);
         if (driver.output_ + 1 == driver.outputs_.size()) throw error::NothingThere;
         const ModuleRecord own = *driver.block;
         call.Give(own);
@@ -340,7 +351,7 @@ using Call = DriverMessages::Call;
 const DriverMessages::Row DriverMessages::rows[] = {
     {message::SetScannerId, SetScannerId},
     {message::SetOutput, SetOutput},
-    {message::GetOutput, [](const Call& c) { return c.Give(c.driver.outputs_[c.driver.output_]); }},
+    {message::GetOutput, GetOutput},
     {message::ShowSetupDialog, ShowSetup},
     {message::ShowAboutDialog, [](const Call& c) { return c.driver.ToResult(c.driver.ShowAboutDialog(c.Window())); }},
     {message::ShowConfigureDialog, ShowConfigure},
