@@ -49,7 +49,8 @@ const Setting settings[] = {
     {.id = 2002, .name = "Colour", .choice = List({100, 200, 300}, 200), .device = ForScanner,
      .texts = {{100, "Red"}, {200, "Green"}, {anyOther, "Blue"}}},
     {.name = "Switch", .choice = List({0, 1}, 1), .afterChange = CountChange},
-    {.id = 2003, .name = "Option", .choice = Range(0, 9, 1, 5), .fallback = 3, .enabled = IsOn<"Switch">},
+    {.id = 2003, .name = "Option", .choice = Range(0, 9, 1, 5), .fallback = 3, .enabled = IsOn<"Switch">,
+     .texts = {{8, "Most"}}},
     {.id = 2004, .name = "Step", .type = TypeRational, .choice = Range({1, 2}, 3, {1, 2}, 1)},
     {.id = 2005, .name = "Uneven", .choice = Range(0, 255, 16, 0)},
     {.id = 2006, .name = "Smooth", .choice = Range(0, 100, 0, 0)},
@@ -97,6 +98,7 @@ TEST_F(SettingTest, DisabledSettingsKeepTheirValueAndReadAsTheirFallback) {
     option.SetLong(0, 8);
     driver["Switch"].SetLong(0, 0);
     option.SetLong(0, 1);
+    option.SetValueText("Least");
     EXPECT_EQ(option.GetLong(), 3);
     EXPECT_EQ(option.GetChoice().GetCount(), 1);
     {

@@ -145,6 +145,7 @@ void SDKTagBaseC::SetValueTextEx(int element, const std::string& text, unsigned 
         if (const auto value = FindNamed(choice, text)) return SetLong(element, *value);
         std::string_view number = text;
         if (const auto value = TakeNumber(number)) return SetLong(element, *value);
+        if (!IsAccessible()) return;  // nor would a number change it now
         throw error::NothingThere;
     }
     if (row_.type == TypeAscii)
