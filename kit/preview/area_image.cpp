@@ -192,7 +192,7 @@ void SDKPrevImgC::ContinueDrag(POINT point) {
         preview_.MarkArea(DrawnArea());
         return Repaint();
     }
-    if (!drag_->change) drag_->change.emplace(Driver());
+    drag_->change.emplace(Driver());  // from the beginning: what an area has only passed stays as it was
     const PageScale& scale = preview_.Scale();
     const POINT distance = ToPage(POINT{point.x - drag_->from.x, point.y - drag_->from.y}, scale, GetSize());
     const RECT& area = drag_->area;

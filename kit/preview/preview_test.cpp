@@ -155,6 +155,22 @@ TEST_F(PreviewTest, ManagesWindowsAndTheirParts) {
     EXPECT_THAT(Area(), ElementsAre(0.375, 0.125, 0.625, 0.875)) << "... also when it is moved there";
 }
 
+TEST_F(PreviewTest, PartsAreAsTheyWereWhereAnAreaOnlyPassesThem) {
+    driver.countsPartsFromPage = true;
+    Open("SDKPreview", "1");
+    SetArea(1, 1, 4, 4);
+    driver.GetTagByName("SubWindowCount").SetLong(0, 1);
+    driver.GetTag(tag::SubWindow).SetLong(0, 1);
+    SetArea(2, 2, 1, 1);
+    driver.GetTag(tag::SubWindow).SetLong(0, 0);
+    Press(4, 4);
+    for (const double x : {7.0, 4.5}) MoveTo(x, 4);
+    Release(4.5, 4);
+    EXPECT_THAT(Area(), ElementsAre(1.5, 1, 4, 4));
+    driver.GetTag(tag::SubWindow).SetLong(0, 1);
+    EXPECT_THAT(Area(), ElementsAre(2, 2, 1, 1));
+}
+
 TEST(ScanAreas, HaveOneWindowForEachSideWhereNoneCanBeAdded) {
     std::vector<Setting> settings(std::begin(platenSettings), std::end(platenSettings));
     std::erase_if(settings,
