@@ -16,17 +16,13 @@ void WendrelDeviceC::SetConnection(const std::string& text) {
 }
 
 bool WendrelDeviceC::AcceptsDevice(const std::string& name) {
-    const auto isName = [&](std::string_view own) { return EqualNoCase(name, own); };
-    const auto isBeginning = [&](std::string_view own) {
+    const auto isName = [&](std::string_view own) {
+        if (!own.ends_with('*')) return EqualNoCase(name, own);
+        own.remove_suffix(1);
         return EqualNoCase(std::string_view(name).substr(0, own.size()), own);
     };
-    return std::ranges::any_of(habits_.names, isName) || std::ranges::any_of(habits_.beginnings, isBeginning);
-}
-
-// Behind the eight letters of a model's name some scanners tell how they are connected.
-bool WendrelDeviceC::MatchInquiry(const std::string& pattern, const std::string& mask, int length) {
-    constexpr std::size_t model = 16, letters = 8;
-    return SDKSTIPassthroughC::MatchInquiry(pattern, mask.substr(0, model + letters), length);
+    return std::ranges::any_of(
+        habits_.models, [&](const ScannerModel& model) { return std::ranges::any_of(model.names, isName); });
 }
 
 // Dialogs don't wait for ever when the scanner is held by somebody else.

@@ -1,6 +1,7 @@
 // The scanner at the other end: by which names it is known, what its reports mean, and the commands that need patience.
 #pragma once
 
+#include <initializer_list>
 #include <memory>
 #include <mutex>
 #include <span>
@@ -18,9 +19,23 @@ std::span<const SenseRow<WendrelDeviceC>> WendrelSense();  // sense.cpp
 // Over which connections the drivers have words of their own for a failure of the connection itself.
 enum class OwnTransportErrors { Always, NotOverNetwork, OverStillImage };
 
+// How the data of a sheet's sides come when both are scanned.
+enum class SideOrder {
+    LinesInTurn,       // a line of the front, one of the back
+    BlocksInTurn,      // the driver reads a block of one and then of the other
+    OneAfterTheOther,  // the front to its end, then the back
+};
+
+// All that is said of a model stands in its row, in models.cpp of its driver.
+struct ScannerModel {
+    int number;           // of its name in the string table
+    const char* product;  // what the scanner says that it is: "DT-R4627*", as behind that stands how it is connected
+    SideOrder sides;
+    std::initializer_list<std::string_view> names;  // Still Image's for such scanners; "DT-R4627*" begins so
+};
+
 struct DeviceHabits {
-    std::span<const std::string_view> names;  // whole ones, in any case, as Still Image calls the scanners
-    std::span<const std::string_view> beginnings{};  // ... or how these names begin
+    std::span<const ScannerModel> models;  // a scanner that doesn't say what it is counts as the first one
     std::span<const SenseRow<WendrelDeviceC>> sense;
     OwnTransportErrors ownErrors = OwnTransportErrors::Always;
     bool tellsEndOfMedium = false;  // apart from a read that was merely short
@@ -56,7 +71,6 @@ class WendrelDeviceC : public SDKSTIPassthroughC {
 
     void SetConnection(const std::string& text) override;
     bool AcceptsDevice(const std::string& name) override;
-    bool MatchInquiry(const std::string& pattern, const std::string& mask, int length) override;
     int CheckStatus(int code, const CommandStatus* status) override;  // sense.cpp
 
     // These tell a scanner that refuses without a reason from others: it has lost its cable or its power.

@@ -36,9 +36,12 @@ void WendrelDriverC::IdentifyScanner() {
     InquiryData inquiry;
     device_.Inquire(inquiry);
     const std::string_view product = ModelOf(inquiry);
-    const auto scanner = std::ranges::find(tables_.scanners, product, &ScannerModel::product);
-    if (scanner == tables_.scanners.end() && !product.empty()) throw error::WrongScanner;
-    model_ = product.empty() ? tables_.scanners.front() : *scanner;
+    const auto models = tables_.device.models;
+    const auto scanner = std::ranges::find_if(models, [&](const ScannerModel& model) {
+        return std::string_view(model.product).substr(0, modelLetters) == product;
+    });
+    if (scanner == models.end() && !product.empty()) throw error::WrongScanner;
+    model_ = product.empty() ? models.front() : *scanner;
 }
 
 void WendrelDriverC::ReadFeatures() {

@@ -1,7 +1,7 @@
 #include "drivers/wendrel/driver.h"
 
 WendrelDriverC::WendrelDriverC(const FamilyTables& tables)
-    : tables_(tables), model_(tables.scanners.front()), device_(tables.device) {
+    : tables_(tables), model_(tables.device.models.front()), device_(tables.device) {
     AddTags(tables.settings);
 }
 

@@ -25,29 +25,14 @@
 #include "kit/driver/driver.h"
 #include "kit/settings/values.h"
 
-// How the data of a sheet's sides come when both are scanned.
-enum class SideOrder {
-    LinesInTurn,       // a line of the front, one of the back
-    BlocksInTurn,      // the driver reads a block of one and then of the other
-    OneAfterTheOther,  // the front to its end, then the back
-};
-
-// A scanner of the family, by the first eight characters of its product name. An INQUIRY answer without a name counts as
-// the first one.
-struct ScannerModel {
-    std::string_view product;
-    SideOrder sides;
-};
-
-// The models of a driver with what all scanners of the family can do (models.cpp). A driver's own rows hold over these.
-std::vector<CapabilityRow> WithFamily(CapabilityTable models);
+// What the models of a driver can do: its own rows, and then those of the family (models.cpp).
+std::vector<CapabilityRow> CapabilitiesOf(std::span<const ScannerModel> models, CapabilityTable own);
 
 // What a driver of the family hands in.
 struct FamilyTables {
     CapabilityTable (*capabilities)();
     std::span<const Setting> settings;
     DeviceHabits device;
-    std::span<const ScannerModel> scanners;
     std::size_t windowLength = wendrel::SetWindowData::withoutChroma;
     bool obeysControlSheets = false;  // by itself; else the host looks for them
     // Inches: longer pages are offered only when the scanner takes a window of this length; else the other is the longest.

@@ -2,7 +2,7 @@
 
 using namespace Capability;
 
-std::vector<CapabilityRow> WithFamily(CapabilityTable models) {
+std::vector<CapabilityRow> CapabilitiesOf(std::span<const ScannerModel> models, CapabilityTable own) {
     static constexpr CapabilityRow allModels[] = {
         {Bitonal, 1},
         {ContrastAdjustable, 1},
@@ -35,5 +35,8 @@ std::vector<CapabilityRow> WithFamily(CapabilityTable models) {
         {ImageFilters, 1},
         {BarcodeEngine, 1},
     };
-    return WithCommon(models, allModels);
+    std::vector<CapabilityRow> rows;
+    for (const ScannerModel& model : models)
+        rows.insert(rows.end(), {{ModelSection, model.number}, {Product, model.product}});
+    return WithCommon(WithCommon(rows, own), allModels);
 }

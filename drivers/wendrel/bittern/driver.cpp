@@ -4,19 +4,12 @@
 #include "kit/entry.h"
 
 std::unique_ptr<SDKDriverBaseC> CreateDriver() {
-    static constexpr std::string_view names[] = {"DT-L3146M",      "DT-L3171M",     "DT-L3147M USB",
-                                                 "DT-L3147M SCSI", "DT-L3178M USB", "DT-L3178M SCSI"};
-    static constexpr ScannerModel scanners[] = {{"DT-L3146", SideOrder::LinesInTurn},
-                                                {"DT-L3147", SideOrder::LinesInTurn},
-                                                {"DT-L3171", SideOrder::BlocksInTurn},
-                                                {"DT-L3178", SideOrder::BlocksInTurn}};
     static const auto sense = OwnRowsFirst<WendrelDeviceC>(
         {{3, 0x80, {0x01, 0x03}, error::Jam}, {3, 0x80, {0x06, 0x09}, error::Jam}}, WendrelSense());
     static const FamilyTables tables{
-        .capabilities = BitternModels,
+        .capabilities = BitternCapabilities,
         .settings = BitternSettings(),
-        .device = {.names = names, .sense = sense},
-        .scanners = scanners,
+        .device = {.models = BitternModels(), .sense = sense},
         .probedLength = 17,
         .errorWithoutScanner = 0,
     };

@@ -7,7 +7,8 @@
 #include "drivers/wendrel/driver.h"
 #include "drivers/wendrel/imaging/filter_pages.h"
 
-CapabilityTable BitternModels();             // models.cpp
+std::span<const ScannerModel> BitternModels();  // models.cpp
+CapabilityTable BitternCapabilities();
 std::span<const Setting> BitternSettings();  // settings.cpp
 
 class BitternDriverC final : public WendrelDriverC {

@@ -2,11 +2,17 @@
 
 using namespace Capability;
 
-CapabilityTable BitternModels() {
-    static constexpr CapabilityRow models[] = {
-        {ModelSection, 150}, {Product, "DT-L3146"}, {ModelSection, 151}, {Product, "DT-L3147"},
-        {ModelSection, 152}, {Product, "DT-L3171"}, {ModelSection, 153}, {Product, "DT-L3178"},
+std::span<const ScannerModel> BitternModels() {
+    static const ScannerModel models[] = {
+        {150, "DT-L3146*", SideOrder::LinesInTurn, {"DT-L3146M"}},
+        {151, "DT-L3147*", SideOrder::LinesInTurn, {"DT-L3147M USB", "DT-L3147M SCSI"}},
+        {152, "DT-L3171*", SideOrder::BlocksInTurn, {"DT-L3171M"}},
+        {153, "DT-L3178*", SideOrder::BlocksInTurn, {"DT-L3178M USB", "DT-L3178M SCSI"}},
     };
+    return models;
+}
+
+CapabilityTable BitternCapabilities() {
     static constexpr CapabilityRow allModels[] = {
         {Vendor, "WENDREL"},
 
@@ -43,6 +49,6 @@ CapabilityTable BitternModels() {
         {ManualFeedDefault, 300},
         {BufferKilobytes, 0},  // the scanner goes on while the host filters
     };
-    static const std::vector<CapabilityRow> table = WithFamily(WithCommon(models, allModels));
+    static const std::vector<CapabilityRow> table = CapabilitiesOf(BitternModels(), allModels);
     return table;
 }

@@ -1,3 +1,4 @@
 #include "drivers/wendrel/lapwing/driver.h"
 
-const char ownScanner[] = "MWF 3599";
+const char ownScanner[] = "MWF 3599*";
+const SideOrder ownSides = SideOrder::BlocksInTurn;

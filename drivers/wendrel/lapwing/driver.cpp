@@ -5,21 +5,15 @@
 #include "kit/processing/filter_driver.h"
 
 std::unique_ptr<SDKDriverBaseC> CreateDriver() {
-    static constexpr std::string_view names[] = {"MWF 3577",      "MWF 3599",     "MWF 3577 USB",
-                                                 "MWF 3577 SCSI", "MWF 3599 USB", "MWF 3599 SCSI"};
-    static constexpr ScannerModel scanners[] = {{"MWF 3577", SideOrder::LinesInTurn},
-                                                {"MWF 3599", SideOrder::BlocksInTurn}};
     static const auto sense =
         OwnRowsFirst<WendrelDeviceC>({{2, 0x04, {0x80, 0x85}, error::CoverOpen}}, WendrelSense());
     static const FamilyTables tables{
-        .capabilities = LapwingModels,
+        .capabilities = LapwingCapabilities,
         .settings = LapwingSettings(),
-        // Two drivers share these names. Each has the scanner that calls itself as its model does.
-        .device = {.names = names,
+        .device = {.models = LapwingModels(),
                    .sense = sense,
                    .ownErrors = OwnTransportErrors::NotOverNetwork,
                    .stillImage = {.record = StiRecord::Plain, .asksForModel = true}},
-        .scanners = scanners,
         .probedLength = 17,
         .errorWithoutScanner = error::NoConfiguration,
     };

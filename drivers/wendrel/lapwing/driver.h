@@ -5,6 +5,8 @@
 #include "drivers/wendrel/driver.h"
 
 extern const char ownScanner[];
+extern const SideOrder ownSides;
 
-CapabilityTable LapwingModels();             // models.cpp
+std::span<const ScannerModel> LapwingModels();  // models.cpp
+CapabilityTable LapwingCapabilities();
 std::span<const Setting> LapwingSettings();  // settings.cpp

@@ -2,11 +2,20 @@
 
 using namespace Capability;
 
-CapabilityTable LapwingModels() {
-    static const CapabilityRow models[] = {
-        {ModelSection, 150},
+// Two drivers share these names. Each has the scanner that calls itself as its model does.
+std::span<const ScannerModel> LapwingModels() {
+    static const ScannerModel models[] = {
+        {150,
+         ownScanner,
+         ownSides,
+         {"MWF 3577", "MWF 3599", "MWF 3577 USB", "MWF 3577 SCSI", "MWF 3599 USB", "MWF 3599 SCSI"}},
+    };
+    return models;
+}
+
+CapabilityTable LapwingCapabilities() {
+    static constexpr CapabilityRow own[] = {
         {Vendor, "MARROWFN"},
-        {Product, ownScanner},
 
         {GreyDepths, Depth(4) | Depth(8)},
         {FastPreviewResolution, 200},
@@ -45,6 +54,6 @@ CapabilityTable LapwingModels() {
                          feeder::ManualTimeout},
         {ManualFeedDefault, 300},
     };
-    static const std::vector<CapabilityRow> table = WithFamily(models);
+    static const std::vector<CapabilityRow> table = CapabilitiesOf(LapwingModels(), own);
     return table;
 }

@@ -24,22 +24,17 @@ static bool IsSwitchedOn(const char* name, const char* section = "SupportFunctio
 }
 
 static FamilyTables Tables() {
-    static constexpr std::string_view beginnings[] = {"DT-R4826M", "DT-R4627"};
-    static constexpr ScannerModel scanners[] = {{"DT-R4826", SideOrder::OneAfterTheOther},
-                                                {"DT-R4627", SideOrder::OneAfterTheOther}};
     static const auto sense = OwnRowsFirst<WendrelDeviceC>(
         {{5, 0x2C, 0x84, -4780}, {5, 0x2C, 0x85, -4781}, {5, 0x2C, 0x86, -4783}, {5, 0x2C, 0x87, -4784}},
         WendrelSense());
     return {
-        .capabilities = OspreyModels,
+        .capabilities = OspreyCapabilities,
         .settings = {},
-        .device = {.names = {},
-                   .beginnings = beginnings,
+        .device = {.models = OspreyModels(),
                    .sense = sense,
                    .ownErrors = OwnTransportErrors::OverStillImage,
                    .tellsEndOfMedium = true,
                    .stillImage = {.record = StiRecord::Plain, .launchingOnly = true}},
-        .scanners = scanners,
         .windowLength = wendrel::SetWindowData().GetLength(),
         .obeysControlSheets = true,
         .errorWithoutScanner = 0,

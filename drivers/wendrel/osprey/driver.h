@@ -275,4 +275,5 @@ enum CounterReset : int { AnyPatch = 8, Patch2, Patch3, PatchT, Separator, Dropp
 
 int WindowNumberOf(int window);  // of a value of "Window"
 
-CapabilityTable OspreyModels();  // models.cpp
+std::span<const ScannerModel> OspreyModels();  // models.cpp
+CapabilityTable OspreyCapabilities();

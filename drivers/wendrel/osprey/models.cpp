@@ -2,13 +2,15 @@
 
 using namespace Capability;
 
-CapabilityTable OspreyModels() {
-    static constexpr CapabilityRow models[] = {
-        {ModelSection, 150},
-        {Product, "DT-R4826"},
-        {ModelSection, 151},
-        {Product, "DT-R4627"},
+std::span<const ScannerModel> OspreyModels() {
+    static const ScannerModel models[] = {
+        {150, "DT-R4826*", SideOrder::OneAfterTheOther, {"DT-R4826M*"}},
+        {151, "DT-R4627*", SideOrder::OneAfterTheOther, {"DT-R4627*"}},
     };
+    return models;
+}
+
+CapabilityTable OspreyCapabilities() {
     static constexpr CapabilityRow allModels[] = {
         {Vendor, "WENDREL"},
 
@@ -59,6 +61,6 @@ CapabilityTable OspreyModels() {
         {ManualFeedDefault, 30},
         {JpegHeaders, 1},
     };
-    static const std::vector<CapabilityRow> table = WithFamily(WithCommon(models, allModels));
+    static const std::vector<CapabilityRow> table = CapabilitiesOf(OspreyModels(), allModels);
     return table;
 }
