@@ -27,10 +27,10 @@ namespace {
 enum Told { ProgressWords = 1, Description, ComponentSize, SpaceRequired, SpaceFree, SpaceAfterwards };
 constexpr int targetField = 2, browsesForVariable = 6;
 
-// The room that is missing, as the user has been told on another page or this one.
+// The room that is needed and isn't there, as the user has been told on another page or this one.
 struct AcceptedLack {
     std::string target;
-    std::int64_t missing = 0;
+    std::int64_t needed = 0;
 };
 
 }  // namespace
@@ -239,20 +239,20 @@ std::int64_t Page::SpaceNeeded() const {
 bool Page::AcceptsSpace() {
     const std::string target = engine.variables.GetVariable("TARGETDIR");
     const std::int64_t free = DiskFreeSpaceOfPath(target);
-    const std::int64_t missing = SpaceNeeded() - free;
+    const std::int64_t needed = SpaceNeeded(), missing = needed - free;
     const bool isTold = std::ranges::any_of(controls_, [](const PageControl& control) {
         return control.type.kind == Kind::StaticText &&
                (control.Tag() == ComponentSize || control.Tag() == SpaceFree);
     });
     AcceptedLack& accepted = engine.Keep<AcceptedLack>();
-    const bool isKnown = accepted.target == target && missing <= accepted.missing;
+    const bool isKnown = accepted.target == target && needed <= accepted.needed;
     if (!isTold || free < 0 || missing <= 0 || isKnown) return true;
     const std::string question =
         engine.messages.Sentence(Message::TooLittleRoom, FormatByteSize(engine.messages, missing), 0);
     if (engine.host.wizard.ShowMessage(engine.WizardCaption(), question,
                                        MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) != IDYES)
         return false;
-    accepted = {target, missing};
+    accepted = {target, needed};
     return true;
 }
 
