@@ -77,6 +77,14 @@ static_assert(sizeof(ZELK_SUB_PRM) == 348);
 // bkgdColor change nothing, nor do gamma and Gs of a sub-area.
 constexpr BYTE sizeIsKnown = 0xA5;
 
+// Where the paper lies on an image, as it was before the call.
+struct PaperOnImage {
+    double middleX = 0, middleY = 0, angle = 0;  // pixels; degrees, clockwise
+    LONG width = 0, lines = 0;
+    BYTE isSought = 0, isSeen = 0;
+    BYTE reserved[6] = {};
+};
+
 struct ZELK_IMG_PRM {
     WORD verNo = 2;      // below 2: without fixedPosition and contrast
     BYTE deskew = 0;     // 0: off; 2: by deskewAngle; else by the page's edges
@@ -137,7 +145,8 @@ struct ZELK_IMG_PRM {
     BYTE trimsHalfDots = 0;  // 1: with crop 2, too, dots at the edges that are half backing are left out
     WORD paperWidth = 0;  // the size of paper that the user has chosen, in pixels, for edges that nobody can see; 0: any
     WORD paperLines = 0;
-    BYTE reserved6[46] = {};
+    BYTE reserved6[6] = {};
+    mutable PaperOnImage paper;  // noted in records that are only read, too: so the next call with this image needn't look
 };
 static_assert(sizeof(ZELK_IMG_PRM) == 1968);
 

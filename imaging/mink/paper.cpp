@@ -2,7 +2,7 @@
 
 #include "imaging/mink/filters.h"
 
-std::optional<PaperPlace> FindPaper(const Page& page, const ZELK_IMG_PRM& parameters) {
+static std::optional<PaperPlace> LookForPaper(const Page& page, const ZELK_IMG_PRM& parameters) {
     constexpr int luminanceFirst = 2, usual = 200;
     const int dotsPerInch = page.dpiX > 0 ? page.dpiX : usual;
     Page seen = page;
@@ -21,4 +21,17 @@ std::optional<PaperPlace> FindPaper(const Page& page, const ZELK_IMG_PRM& parame
         view.chosen = {parameters.paperWidth * 25.4 / dotsPerInch,
                        parameters.paperLines * 25.4 / dotsPerInch};
     return ScannedSheet(seen.AsRows(), dotsPerInch, view).Paper();
+}
+
+std::optional<PaperPlace> FindPaper(const Page& page, const ZELK_IMG_PRM& parameters) {
+    if (parameters.knowsSize != sizeIsKnown) return LookForPaper(page, parameters);
+    PaperOnImage& known = parameters.paper;
+    if (!known.isSought) {
+        const auto paper = LookForPaper(page, parameters);
+        known = {.isSought = 1};
+        if (paper) known = {paper->middleX, paper->middleY, paper->angle, paper->width, paper->lines, 1, 1};
+        return paper;
+    }
+    if (!known.isSeen) return std::nullopt;
+    return PaperPlace{{known.middleX, known.middleY, known.width, known.lines, known.angle}};
 }

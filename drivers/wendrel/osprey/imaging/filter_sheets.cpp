@@ -53,6 +53,7 @@ void FilterSheets::Process(WholePage page) {
     picture.page = std::move(page);
     if (picture.image.lines == 0) return Deliver(std::move(picture.page));
 
+    paper_ = {};
     if (how_.plan.removesBlankPages && LeavesOut(picture)) return;
     if (how_.plan.isAutoColour)
         FilterByColour(picture);
@@ -65,14 +66,20 @@ void FilterSheets::Process(WholePage page) {
 
 // ---- Filters
 
+void FilterSheets::TellSize(const Picture& picture, ZELK_IMG_PRM& how) const {
+    how.knowsSize = sizeIsKnown;
+    if (how_.plan.isOfUnknownSize) return;
+    const PictureFilter& usual = pictures_.at(picture.number);
+    how.paperWidth = static_cast<WORD>(usual.width);
+    how.paperLines = static_cast<WORD>(usual.lines);
+}
+
 // The paper is looked for in one picture of the sheet; the others lie as that one does.
 ZELK_IMG_PRM FilterSheets::ParametersFor(const Picture& picture, const PictureFilter& filter) const {
     ZELK_IMG_PRM how = filter.filter.parameters;
     how.blackLevel = static_cast<BYTE>(picture.backLevel);
-    if (const PictureFilter& usual = pictures_.at(picture.number); !how_.plan.isOfUnknownSize) {
-        how.paperWidth = static_cast<WORD>(usual.width);
-        how.paperLines = static_cast<WORD>(usual.lines);
-    }
+    how.paper = paper_;
+    TellSize(picture, how);
     ClipAreas(how, picture.image.lines);
     how.fixSizeX = how.crop ? 0 : static_cast<DWORD>(std::min(filter.width, picture.image.width));
     how.fixSizeY = how.crop ? 0 : static_cast<DWORD>(std::min(filter.lines, picture.image.lines));
@@ -152,16 +159,18 @@ bool FilterSheets::LeavesOut(const Picture& picture) {
     return wasBlank_;
 }
 
-bool FilterSheets::IsBlank(const Picture& picture) const {
+bool FilterSheets::IsBlank(const Picture& picture) {
     const int dotsPerInch = pictures_.at(picture.number).dotsPerInch;
     const ZELK_IMG_INF record = MinkLibrary::Describe(picture.image, dotsPerInch);
     ZELK_IMG_PRM how;
     how.blackLevel = static_cast<BYTE>(picture.backLevel);
+    TellSize(picture, how);
     BlankDistinctionParams blanks = how_.blanks;
     blanks.margin = static_cast<WORD>(Dots(5, dotsPerInch));
     int verdict = PageWithContent;
     auto* look = mink_.Find<decltype(ImgFlt_Distin_Blank)>("ImgFlt_Distin_Blank");
     if (look(&record, &how, &blanks, &verdict) != IMG_FLT_OK) throw error::ImageFilterFailed;
+    paper_ = how.paper;
     return verdict == BlankPage;
 }
 

@@ -45,7 +45,8 @@ class FilterSheets final : public WholePageStage {
     void FilterByColour(Picture& picture);
     ZELK_IMG_PRM ParametersFor(const Picture& picture, const PictureFilter& filter) const;
     bool LeavesOut(const Picture& picture);
-    bool IsBlank(const Picture& picture) const;
+    bool IsBlank(const Picture& picture);
+    void TellSize(const Picture& picture, ZELK_IMG_PRM& how) const;
     void Join(Picture picture);
     void Finish(Picture picture);
 
@@ -55,6 +56,7 @@ class FilterSheets final : public WholePageStage {
     SkipLog& log_;
 
     PictureFilters pictures_;  // of the page at hand
+    PaperOnImage paper_;       // once it was looked for
 
     // Of the sheet at hand
     struct Lie {
