@@ -106,10 +106,11 @@ ResultWord SDKDriverBaseC::AnswerAboutPages(UINT message, WPARAM param1, LPARAM 
         pagesTurn_.Take();
     }
     const ResultWord result = AnswerInTurn(message, param1, param2);
+    const bool isGlassDone = message == message::EndDocument && Scan().IsFlatbed();  // one page is all
     if (message == message::Flush && !fetcher_.IsThisThread())
         fetcher_.Stop();
     else
-        fetcher_.GoOn(MayGoOn(message, param2, result));
+        fetcher_.GoOn(!isGlassDone && MayGoOn(message, param2, result));
     pagesTurn_.Give();
     const bool isFlushed = FlushIfWanted();
     if (!isFlushed || message != message::NextPage || result < 0) return result;

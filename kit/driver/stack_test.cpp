@@ -720,6 +720,11 @@ TEST_F(Stack, HasOnePageOfWhatLiesOnTheGlass) {
         EXPECT_EQ(Fetch({.name = "", .ahead = ahead}).size(), 1u) << host->ErrorText(host->end);
         EXPECT_EQ(scanner->SheetsLeft(), 3u);
     }
+    for (int scan = 0; scan < 2; ++scan) {
+        DeliveredPage page;
+        EXPECT_TRUE(host->Scan(page)) << host->ErrorText(host->end);
+        std::thread([&] { host->driver.Send(message::Flush); }).join();  // stops nothing: it was all
+    }
 }
 
 // The next sheets may have come into the feeder meanwhile.
