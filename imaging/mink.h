@@ -73,8 +73,6 @@ struct ZELK_SUB_PRM {
 };
 static_assert(sizeof(ZELK_SUB_PRM) == 348);
 
-// Drivers fill in more than the filters use: rotAngle, detectionLevel, dth_mode, flip_V, scannerID and mtf to
-// bkgdColor change nothing, nor do gamma and Gs of a sub-area.
 constexpr BYTE sizeIsKnown = 0xA5;
 
 // Where the paper lies on an image, as it was before the call.
@@ -85,6 +83,8 @@ struct PaperOnImage {
     BYTE reserved[6] = {};
 };
 
+// Drivers fill in more than the filters use: rotAngle, detectionLevel, dth_mode, flip_V, scannerID and mtf to
+// bkgdColor change nothing, nor do gamma and Gs of a sub-area.
 struct ZELK_IMG_PRM {
     WORD verNo = 2;      // below 2: without fixedPosition and contrast
     BYTE deskew = 0;     // 0: off; 2: by deskewAngle; else by the page's edges

@@ -267,10 +267,12 @@ TEST(Mink, CropsToTheCornersThatItIsTold) {
     Bitmap page(400, 400, 8, 100, std::vector<BYTE>(400 * 400, 240));
     for (int i = 100; i < 300; i++)  // a printed frame
         for (const int edge : {100, 299}) page.Set(i, edge, 100), page.Set(edge, i, 100);
-    ZELK_IMG_PRM parameters = With(
-        [](ZELK_IMG_PRM& p) { p.crop = 2, p.cropLftX = p.cropTopY = 100, p.cropRitX = p.cropBtmY = 299; });
+    ZELK_IMG_PRM parameters = With([](ZELK_IMG_PRM& p) {
+        p.crop = 2, p.cropLftX = p.cropTopY = 100, p.cropRitX = p.cropBtmY = 299, p.cropTopX = 150;
+    });
     EXPECT_EQ(execute(&page.record, &parameters), 0);
     EXPECT_EQ(page.record.dwWidth, 200u);
+    EXPECT_EQ(parameters.cropTopX, 150);
 }
 
 TEST(Mink, RecognisesControlSheets) {

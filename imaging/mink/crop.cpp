@@ -6,20 +6,21 @@
 
 namespace {
 
+// Both with their last column and row.
 RECT LeaveOutHalfDots(const RECT& paper, const Page& page) {
     constexpr int luminanceFirst = 2, leastSide = 64;
-    const int width = paper.right - paper.left, height = paper.bottom - paper.top;
     const bool isOnPage =
-        std::min(paper.left, paper.top) >= 0 && paper.right <= page.width && paper.bottom <= page.height;
-    if (!isOnPage || page.bits < 8 || page.order == luminanceFirst || std::min(width, height) < leastSide)
-        return paper;
-    const TurnedArea rest = WithoutHalfDots({.middleX = (paper.left + paper.right - 1) / 2.0,
-                                             .middleY = (paper.top + paper.bottom - 1) / 2.0,
+        std::min(paper.left, paper.top) >= 0 && paper.right < page.width && paper.bottom < page.height;
+    if (!isOnPage || page.bits < 8 || page.order == luminanceFirst) return paper;
+    const int width = paper.right - paper.left + 1, height = paper.bottom - paper.top + 1;
+    if (std::min(width, height) < leastSide) return paper;
+    const TurnedArea rest = WithoutHalfDots({.middleX = (paper.left + paper.right) / 2.0,
+                                             .middleY = (paper.top + paper.bottom) / 2.0,
                                              .width = width,
                                              .lines = height,
                                              .angle = 0},
                                             page.AsRows());
-    return {rest.Left(), rest.Top(), rest.Left() + rest.width, rest.Top() + rest.lines};
+    return {rest.Left(), rest.Top(), rest.Left() + rest.width - 1, rest.Top() + rest.lines - 1};
 }
 
 }  // namespace
@@ -45,22 +46,31 @@ Page Cut(const Page& page, std::int64_t left, std::int64_t top, int width, int h
 
 void Crop(Page& page, ZELK_IMG_PRM& parameters, PaperSearch& search) {
     const bool isTold = parameters.crop == 2;
-    RECT paper{parameters.cropLftX, parameters.cropTopY, parameters.cropRitX + 1, parameters.cropBtmY + 1};
-    if (!isTold) paper = BoundsOf(search.On(page, parameters), page);
+    RECT paper{parameters.cropLftX, parameters.cropTopY, parameters.cropRitX, parameters.cropBtmY};
+    if (!isTold) {
+        const auto [left, top, right, bottom] = BoundsOf(search.On(page, parameters), page);
+        paper = {left, top, right - 1, bottom - 1};
+    }
     const bool trims = parameters.knowsSize == sizeIsKnown && parameters.trimsHalfDots;
     if (!isTold || trims) paper = LeaveOutHalfDots(paper, page);
 
-    const auto distance = [](LONG from, LONG end, int most) {
-        return static_cast<int>(std::min<std::int64_t>(std::abs(std::int64_t{end} - 1 - from) + 1, most));
+    const auto distance = [](LONG first, LONG last, int most) {
+        return static_cast<int>(std::min<std::int64_t>(std::abs(std::int64_t{last} - first) + 1, most));
     };
     const int width = distance(paper.left, paper.right, page.width),
               height = distance(paper.top, paper.bottom, page.height);
-    if (width == page.width && height == page.height)
-        paper = {0, 0, width, height};
+    const bool isWhole = width == page.width && height == page.height;
+    if (isWhole)
+        paper = {0, 0, width - 1, height - 1};
     else
         page = Cut(page, paper.left, paper.top, width, height);
-    parameters.cropTopX = parameters.cropLftX = paper.left;
-    parameters.cropTopY = parameters.cropRitY = paper.top;
-    parameters.cropBtmX = parameters.cropRitX = paper.right - 1;
-    parameters.cropBtmY = parameters.cropLftY = paper.bottom - 1;
+    parameters.cropLftX = paper.left;
+    parameters.cropTopY = paper.top;
+    parameters.cropRitX = paper.right;
+    parameters.cropBtmY = paper.bottom;
+    if (isTold && !isWhole) return;  // where else these points lie, the caller knows
+    parameters.cropTopX = paper.left;
+    parameters.cropRitY = paper.top;
+    parameters.cropBtmX = paper.right;
+    parameters.cropLftY = paper.bottom;
 }
