@@ -275,6 +275,18 @@ TEST(Mink, CropsToTheCornersThatItIsTold) {
     EXPECT_EQ(parameters.cropTopX, 150);
 }
 
+TEST(Mink, FindsPaperBesideAStripThatDoesNotCount) {
+    Bitmap page(800, 1000, 8, 100, std::vector<BYTE>(800 * 1000, 12));
+    for (int y = 0; y < 1000; y++) std::memset(page.Row(y), 200, 30);
+    for (int y = 50; y < 900; y++) std::memset(page.Row(y) + 100, 250, 600);
+    ZELK_IMG_PRM parameters = With(
+        [](ZELK_IMG_PRM& p) { p.deskew = p.crop = 1, p.blackLevel = 50, p.maskSide = 1, p.maskWidth = 30; });
+    EXPECT_EQ(execute(&page.record, &parameters), 0);
+    EXPECT_EQ(page.record.dwWidth, 600u);
+    EXPECT_EQ(page.record.dwHeight, 850u);
+    EXPECT_EQ(parameters.cropLftX, 100);
+}
+
 TEST(Mink, RecognisesControlSheets) {
     const auto recognise =
         FindExport<decltype(ImgFltRecognizeControlSheet)>(mink, "ImgFltRecognizeControlSheet");

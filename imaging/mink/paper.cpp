@@ -8,19 +8,20 @@ static std::optional<PaperPlace> LookForPaper(const Page& page, const ZELK_IMG_P
     Page seen = page;
     if (page.bits == 4) seen = WithBytes(page);
     if (page.bits == 24 && page.order == luminanceFirst) seen = MakeGrey(page);
-    if (parameters.maskSide != 0) {
-        const bool isLeft = parameters.maskSide == 1;
-        const int strip = std::min<int>(parameters.maskWidth, page.width);
-        seen = Cut(seen, 0, 0, page.width, page.height);
-        for (int y = 0; y < seen.height; y++)
-            seen.Paint(y, isLeft ? 0 : page.width - strip, isLeft ? strip : page.width, Shade::Black);
-    }
+    // The strip is left out: painted it would be darker than what lies behind the paper.
+    const bool isLeft = parameters.maskSide == 1, isRight = parameters.maskSide == 2;
+    const int strip = parameters.deskew != 0 && (isLeft || isRight) ? parameters.maskWidth : 0;
+    const int first = isLeft ? strip : 0;
+    if (strip >= page.width) return std::nullopt;
+    if (strip > 0) seen = Cut(seen, first, 0, page.width - strip, page.height);
     // The level may be the backing's mean, and lamps grow lighter.
     SheetView view{.countsInk = page.bits == 1, .lightestBacking = parameters.blackLevel * 5 / 4};
     if (parameters.knowsSize == sizeIsKnown)
         view.chosen = {parameters.paperWidth * 25.4 / dotsPerInch,
                        parameters.paperLines * 25.4 / dotsPerInch};
-    return ScannedSheet(seen.AsRows(), dotsPerInch, view).Paper();
+    auto paper = ScannedSheet(seen.AsRows(), dotsPerInch, view).Paper();
+    if (paper) paper->middleX += first;
+    return paper;
 }
 
 std::optional<PaperPlace> FindPaper(const Page& page, const ZELK_IMG_PRM& parameters) {
