@@ -287,6 +287,18 @@ TEST(Mink, FindsPaperBesideAStripThatDoesNotCount) {
     EXPECT_EQ(parameters.cropLftX, 100);
 }
 
+TEST(Mink, CropsPhotographsInBlackAndWhite) {
+    Bitmap page(800, 1000, 1, 100);
+    for (int y = 0; y < 1000; y++) std::memset(page.Row(y), 0xFF, page.RowBytes());
+    for (int y = 0; y < 1000; y++)  // its corners are dark
+        for (int x = 0; x < 800; x++)
+            if (std::hypot((x - 399.5) / 300, (y - 499.5) / 400) < 1) page.Set(x, y, 0);
+    ZELK_IMG_PRM parameters = With([](ZELK_IMG_PRM& p) { p.crop = 1; });
+    EXPECT_EQ(execute(&page.record, &parameters), 0);
+    EXPECT_NEAR(page.record.dwWidth, 600, 2);
+    EXPECT_NEAR(page.record.dwHeight, 800, 2);
+}
+
 TEST(Mink, RecognisesControlSheets) {
     const auto recognise =
         FindExport<decltype(ImgFltRecognizeControlSheet)>(mink, "ImgFltRecognizeControlSheet");
