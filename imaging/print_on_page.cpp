@@ -31,7 +31,8 @@ struct Piece {
 
 enum class Kind { Speck, Damage, Writing, Picture };
 
-Kind KindOf(const Piece& piece, bool isCoarse) {
+// `isAtEdge`: of what is looked at.
+Kind KindOf(const Piece& piece, bool isCoarse, bool isAtEdge) {
     constexpr int largestSpot = 2 * square, longestWord = 3 * square;
     constexpr double thickestHair = 2.4, highestHole = 4.5;
     const int length = piece.Length(), height = std::min(piece.Width(), piece.Height());
@@ -39,14 +40,17 @@ Kind KindOf(const Piece& piece, bool isCoarse) {
                  thickness = piece.Thickness(), gaps = 1 - piece.Covered() / length;
     // Punched holes and blots: letters have more white in them and around, but coarse ones less.
     if (length <= largestSpot && black + filled > (isCoarse ? 1.25 : 1.1)) return Kind::Damage;
-    // Solid things are pictures and bars, or what lies behind a sheet that isn't straight.
-    if (length > largestSpot && black > 0.8 && gaps < 0.1)
-        return filled > 0.6 || length < shortestLine ? Kind::Picture : Kind::Damage;
-    if (length <= longestWord)
-        return height >= 5 && thickness > thickestHair && filled > 0.12 ? Kind::Writing : Kind::Speck;
     // Letters stand close together and have outlines everywhere, which are parts that aren't all black; perforations and broken
     // lines have gaps and few outlines.
     const double outline = piece.parts * (1 - black) / length;
+    // Solid things are pictures, bars and the headings of tables, or creases and what lies behind a sheet that isn't straight.
+    if (length > largestSpot && black > 0.8 && gaps < 0.1) {
+        constexpr double bothSides = 1.4;
+        const bool isDamage = length >= shortestLine && filled <= 0.6 && (isAtEdge || outline < bothSides);
+        return isDamage ? Kind::Damage : Kind::Picture;
+    }
+    if (length <= longestWord)
+        return height >= 5 && thickness > thickestHair && filled > 0.12 ? Kind::Writing : Kind::Speck;
     const bool hasLetters = height >= 4 && thickness > thickestHair && outline > 0.3 + 4 * gaps;
     if (hasLetters || thickness > highestHole) return Kind::Writing;
     return length >= shortestLine ? Kind::Damage : Kind::Speck;
@@ -54,11 +58,14 @@ Kind KindOf(const Piece& piece, bool isCoarse) {
 
 class PageInParts {
   public:
-    // `width`, `length`: of what is looked at.
-    PageInParts(const std::vector<std::uint16_t>& dots, int columns, int side, int width, int length)
+    // `left`, `top`, `width`, `length`: of what is looked at.
+    PageInParts(const std::vector<std::uint16_t>& dots, int columns, int side, int left, int top, int width,
+                int length)
         : columns_(columns),
           rows_(static_cast<int>(dots.size()) / columns),
           side_(side),
+          left_(left),
+          top_(top),
           width_(width),
           length_(length),
           dots_(dots),
@@ -175,7 +182,9 @@ class PageInParts {
 
     void WeighPieces() {
         ForEachPiece(isPrint_, 3, [&](const Piece& piece, const Places& places) {
-            const Kind kind = KindOf(piece, side_ < 3);
+            const bool isAtEdge = piece.left <= left_ || piece.top <= top_ || piece.right >= left_ + width_ ||
+                                  piece.bottom >= top_ + length_;
+            const Kind kind = KindOf(piece, side_ < 3, isAtEdge);
             if (kind == Kind::Damage) Remove(places);
             if (kind != Kind::Writing && kind != Kind::Picture) return;
             hasWriting_ |= kind == Kind::Writing;
@@ -215,7 +224,7 @@ class PageInParts {
         return static_cast<double>(sum) / (width * length);
     }
 
-    const int columns_, rows_, side_, width_, length_;
+    const int columns_, rows_, side_, left_, top_, width_, length_;
     std::vector<std::uint16_t> dots_;
     std::vector<char> isPrint_;
     const int squareColumns_;
@@ -251,10 +260,12 @@ PrintOnPage::Area PrintOnPage::LookedAt() const {
     int from = columns_ * side_, end = 0;
     for (const Looked& looked : looked_) {
         if (!looked.dots) continue;
+        if (!area.rows) area.top = static_cast<int>(&looked - looked_.data());
         area.dots += looked.dots;
         area.rows++;
         from = std::min(from, looked.from), end = std::max(end, looked.end);
     }
+    area.left = from / side_;
     area.columns = (std::max(end - from, 0) + side_ - 1) / side_;
     return area;
 }
@@ -262,7 +273,8 @@ PrintOnPage::Area PrintOnPage::LookedAt() const {
 double PrintOnPage::Share() const {
     const Area looked = LookedAt();
     if (looked.dots == 0) return 0;
-    return PageInParts(print_, columns_, side_, looked.columns, looked.rows).Share(looked.dots);
+    return PageInParts(print_, columns_, side_, looked.left, looked.top, looked.columns, looked.rows)
+        .Share(looked.dots);
 }
 
 double PrintOnPage::Ink() const {

@@ -26,7 +26,7 @@ class PrintOnPage {
   private:
     struct Area {
         std::int64_t dots = 0;
-        int columns = 0, rows = 0;  // parts
+        int left = 0, top = 0, columns = 0, rows = 0;  // parts
     };
     Area LookedAt() const;
 

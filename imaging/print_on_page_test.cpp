@@ -79,6 +79,13 @@ const PageCase cases[] = {
      [](cairo_t* page) {
          for (int line = 0; line < 25; ++line) DrawLine(page, 15, 30 + 9 * line, 195, 30 + 9 * line, 0.2);
      }},
+    {"a table below its dark heading", false,
+     [](cairo_t* page) {
+         DrawLine(page, 20, 20, 190, 20, 6);
+         for (int row = 0; row < 3; ++row)
+             for (int column = 0; column < 5; ++column)
+                 Write(page, 21 + 34 * column, 26.5 + 3.6 * row, "4390", 9);
+     }},
     {"creases and dust on the glass", true,
      [](cairo_t* page) {
          DrawLine(page, 0, 99, a4Width, 101, 0.9);
