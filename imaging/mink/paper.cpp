@@ -9,24 +9,32 @@
 
 namespace {
 
-// A photograph in black and white may have no edges to be seen, but what is black all around it shows nothing.
+// A photograph in black and white may have no edges to be seen. Where all is black around its light parts, nothing is lost there.
 std::optional<PaperPlace> FindLight(const Page& page, int dotsPerInch) {
+    constexpr int most = 500;  // 1 / 500 of the dots around it
     if (!FindLightLines(page.AsRows(), dotsPerInch).empty()) return std::nullopt;
     const Page dark = FindDark(page, 0);
     BlackenShortRuns(dark);
-    int left = dark.width, right = 0, top = dark.height, bottom = 0;
-    for (int y = 0; y < dark.height; y++) {
-        const int first = FindPixel(dark.Row(y), 0, dark.width, false);
-        if (first == dark.width) continue;
-        left = std::min(left, first),
-        right = std::max(right, FindLastPixel(dark.Row(y), dark.width, false) + 1);
-        top = std::min(top, y), bottom = y + 1;
+    RECT light{page.width, page.height, 0, 0};
+    for (int y = 0; y < page.height; y++) {
+        const int first = FindPixel(dark.Row(y), 0, page.width, false);
+        if (first == page.width) continue;
+        light = {std::min(light.left, first), std::min(light.top, y),
+                 std::max(light.right, FindLastPixel(dark.Row(y), page.width, false) + 1), y + 1};
     }
-    if (std::min(right - left, bottom - top) < dotsPerInch) return std::nullopt;  // a few spots
-    return PaperPlace{{.middleX = (left + right - 1) / 2.0,
-                       .middleY = (top + bottom - 1) / 2.0,
-                       .width = right - left,
-                       .lines = bottom - top,
+    const int width = light.right - light.left, height = light.bottom - light.top;
+    if (std::min(width, height) < dotsPerInch) return std::nullopt;  // a few spots
+    std::int64_t around = std::int64_t{page.width} * page.height - std::int64_t{width} * height,
+                 lost = around;
+    for (int y = 0; y < page.height; y++) {
+        lost -= CountBlack(page.Row(y), 0, page.width);
+        if (light.top <= y && y < light.bottom) lost += CountBlack(page.Row(y), light.left, light.right);
+    }
+    if (lost * most > around) return std::nullopt;
+    return PaperPlace{{.middleX = (light.left + light.right - 1) / 2.0,
+                       .middleY = (light.top + light.bottom - 1) / 2.0,
+                       .width = width,
+                       .lines = height,
                        .angle = 0}};
 }
 
@@ -44,8 +52,9 @@ static std::optional<PaperPlace> LookForPaper(const Page& page, const ZELK_IMG_P
     const int first = isLeft ? strip : 0;
     if (strip >= page.width) return std::nullopt;
     if (strip > 0) seen = Cut(seen, first, 0, page.width - strip, page.height);
-    // The level may be the backing's mean, and lamps grow lighter.
-    SheetView view{.countsInk = page.bits == 1, .lightestBacking = parameters.blackLevel * 5 / 4};
+    SheetView view{.countsInk = page.bits == 1};
+    // It may be the backing's mean, and lamps grow lighter. In black and white there are no levels.
+    if (page.bits > 1) view.lightestBacking = parameters.blackLevel * 5 / 4;
     if (parameters.knowsSize == sizeIsKnown)
         view.chosen = {parameters.paperWidth * 25.4 / dotsPerInch,
                        parameters.paperLines * 25.4 / dotsPerInch};
