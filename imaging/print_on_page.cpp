@@ -1,6 +1,7 @@
 #include "imaging/print_on_page.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <numeric>
 #include <utility>
@@ -19,7 +20,8 @@ struct Piece {
     int left, top, right, bottom;
     int columns = 0, rows = 0;  // that have print
     int parts = 0;
-    double ink = 0;  // as many parts would be all black
+    double ink = 0;                               // as many parts would be all black
+    double x = 0, y = 0, xx = 0, yy = 0, xy = 0;  // sums over all parts
 
     int Width() const { return right - left; }
     int Height() const { return bottom - top; }
@@ -27,7 +29,18 @@ struct Piece {
     double Covered() const { return Width() < Height() ? rows : columns; }  // of its length
     double Thickness() const { return parts / Covered(); }
     double Blackness() const { return ink / parts; }
+    // How far its parts lie off the straight line through it, on average: strokes of a pen bend.
+    double Bend() const {
+        const double middleX = x / parts, middleY = y / parts;
+        const double wide = xx / parts - middleX * middleX, high = yy / parts - middleY * middleY,
+                     both = xy / parts - middleX * middleY;
+        const double across = (wide + high - std::hypot(wide - high, 2 * both)) / 2;
+        return std::sqrt(std::max(across, 0.0));
+    }
 };
+
+constexpr double straight = 2;       // parts; more is no crease
+constexpr double thinnestPen = 0.3;  // of a part is black; hairs are thinner
 
 enum class Kind { Speck, Damage, Writing, Picture };
 
@@ -52,7 +65,8 @@ Kind KindOf(const Piece& piece, bool isCoarse, bool isAtEdge) {
     if (length <= longestWord)
         return height >= 5 && thickness > thickestHair && filled > 0.12 ? Kind::Writing : Kind::Speck;
     const bool hasLetters = height >= 4 && thickness > thickestHair && outline > 0.3 + 4 * gaps;
-    if (hasLetters || thickness > highestHole) return Kind::Writing;
+    const bool isSignature = black > thinnestPen && piece.Bend() > straight && gaps < 0.1;
+    if (hasLetters || isSignature || thickness > highestHole) return Kind::Writing;
     return length >= shortestLine ? Kind::Damage : Kind::Speck;
 }
 
@@ -120,6 +134,7 @@ class PageInParts {
                 piece.columns += std::exchange(columns[At(x)], first) != first;
                 piece.rows += std::exchange(rows[At(y)], first) != first;
                 dots += dots_[At(places[next])];
+                piece.x += x, piece.y += y, piece.xx += x * x, piece.yy += y * y, piece.xy += x * y;
                 const int from = std::max(x - reach, 0), end = std::min(x + reach + 1, columns_),
                           last = std::min(y + reach, rows_ - 1);
                 for (int row = std::max(y - reach, 0); row <= last; ++row) {
@@ -170,7 +185,7 @@ class PageInParts {
                 const int length = isLevel ? piece.Width() : piece.Height();
                 const bool isThin = piece.parts <= 2.3 * length,
                            isSolid = length >= shortestLine && piece.Blackness() > 0.55;
-                if (length < shortest || (!isThin && !isSolid)) return;
+                if (length < shortest || (!isThin && !isSolid) || piece.Bend() > straight) return;
                 sum += length;
                 found.insert(found.end(), places.begin(), places.end());
             });

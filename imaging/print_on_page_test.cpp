@@ -3,6 +3,7 @@
 #include <cairo.h>
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <memory>
 #include <numbers>
 
@@ -63,6 +64,13 @@ const PageCase cases[] = {
          constexpr const char* answers[] = {"Yes", "No", "n/a"};
          for (int line = 0; line < 64; ++line)
              Write(page, 120, 6 + 4.6 * line, answers[line * 5 % 7 % 3], 10);
+     }},
+    {"a signature", false,
+     [](cairo_t* page) {
+         cairo_set_line_width(page, 0.4);
+         for (double x = 0; x < 40; x += 0.2)
+             cairo_line_to(page, 100 + x, 150 + 2.5 * std::sin(x * 0.9) + 1.5 * std::sin(x * 0.5));
+         cairo_stroke(page);
      }},
     {"small letters that came out heavy", false,
      [](cairo_t* page) {
