@@ -732,20 +732,24 @@ TEST_F(TwainSource, KeepsHowLightItsUserWantsHisPages) {
     }
 }
 
-// Who reads texts has no use for photographs.
+// Who reads texts has no use for photographs, until he says so.
 TEST_F(TwainSource, OffersInItsWindowWhatItsApplicationTakes) {
 #pragma pack(push, 2)
-    const struct {
+    struct {
         TW_UINT16 type = TWTY_UINT16;
         TW_UINT32 count = 1, current = 0, usual = 0;
         TW_UINT16 items[1] = {TWPT_BW};
     } list;
 #pragma pack(pop)
-    TW_CAPABILITY capability{ICAP_PIXELTYPE, TWON_ENUMERATION, GlobalAlloc(GHND, sizeof(list))};
-    std::memcpy(GlobalLock(capability.hContainer), &list, sizeof(list));
-    GlobalUnlock(capability.hContainer);
-    EXPECT_EQ(application.Call(DG_CONTROL, DAT_CAPABILITY, MSG_SET, &capability), TWRC_SUCCESS);
-    GlobalFree(capability.hContainer);
+    const auto takeOnly = [&](TW_UINT16 type) {
+        list.items[0] = type;
+        TW_CAPABILITY capability{ICAP_PIXELTYPE, TWON_ENUMERATION, GlobalAlloc(GHND, sizeof(list))};
+        std::memcpy(GlobalLock(capability.hContainer), &list, sizeof(list));
+        GlobalUnlock(capability.hContainer);
+        EXPECT_EQ(application.Call(DG_CONTROL, DAT_CAPABILITY, MSG_SET, &capability), TWRC_SUCCESS);
+        GlobalFree(capability.hContainer);
+    };
+    takeOnly(TWPT_BW);
     for (int stack = 0; stack < 2; ++stack) {
         ASSERT_TRUE(application.Enable(true));
         EXPECT_EQ(SendDlgItemMessage(OwnWindow(), ImageBox, CB_GETCOUNT, 0, 0),
@@ -754,6 +758,7 @@ TEST_F(TwainSource, OffersInItsWindowWhatItsApplicationTakes) {
         EXPECT_EQ(application.WaitForSource(), MSG_XFERREADY);
         application.Disable();
     }
+    takeOnly(TWPT_RGB);
 }
 
 TEST_F(TwainSource, KeepsItsUnitsWhenALayoutIsImpossible) {

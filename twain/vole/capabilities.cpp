@@ -354,10 +354,11 @@ void Take(const Row& row, const Value& value) {
     if (row.choose) row.choose(*offered);
 }
 
-// A list or a range takes away from what is offered.
+// A list or a range takes away from what is offered. Another list takes the place of the one before.
 Value Narrow(const Row& row, const TW_CAPABILITY& capability) {
     Values& items = ChoiceOf(row).items;
     if (capability.ConType == TWON_ENUMERATION && row.container == TWON_ENUMERATION) {
+        items = Offered(row);
         const auto taken = TakeEnumeration(capability, row.type);
         const auto isOffered = [&](const Value& item) { return OfferedAs(row, item).has_value(); };
         if (!taken || !std::ranges::all_of(taken->items, isOffered)) throw Refused{TWCC_BADVALUE};
