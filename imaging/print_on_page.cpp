@@ -58,8 +58,9 @@ Kind KindOf(const Piece& piece, bool isCoarse, bool isAtEdge) {
     const double outline = piece.parts * (1 - black) / length;
     // Solid things are pictures, bars and the headings of tables, or creases and what lies behind a sheet that isn't straight.
     if (length > largestSpot && black > 0.8 && gaps < 0.1) {
-        constexpr double bothSides = 1.4;
-        const bool isDamage = length >= shortestLine && filled <= 0.6 && (isAtEdge || outline < bothSides);
+        constexpr double bothSides = 1.4, alongTwoEdges = 3;
+        const bool isDamage =
+            length >= shortestLine && filled <= 0.6 && outline < (isAtEdge ? alongTwoEdges : bothSides);
         return isDamage ? Kind::Damage : Kind::Picture;
     }
     if (length <= longestWord)
