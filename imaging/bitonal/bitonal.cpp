@@ -98,13 +98,15 @@ struct Ground {
     int usual = 0;  // tone of the part
     int limit = 0;  // parts it from the writing; 0: there is none
     bool isLetter = false;  // hardly anything but its tone and that of the writing
+    bool isCut = false;  // its usual tone ends sharply at the darkest: at print, a hole or the sheet's edge
 
     static constexpr int uneven = 24;
+    static constexpr int lightest = 112;  // that light writing stands on
     bool Has(int tone) const { return std::abs(tone - ink) <= uneven; }
 };
 
 Ground FindGround(const GreyPage& part) {
-    constexpr int lightest = 112, contrast = 64;
+    constexpr int contrast = 64, blur = 8;
     std::array<int, 256> dots{};
     for (int y = 0; y < part.lines; ++y)
         for (int x = 0; x < part.width; ++x) ++dots[part.Row(y)[x]];
@@ -114,12 +116,14 @@ Ground FindGround(const GreyPage& part) {
             if ((skipped += dots[static_cast<std::size_t>(level)]) > most) return level;
     };
     Ground ground{.ink = skip(255, -1, specks), .usual = skip(255, -1, count / 2)};
+    const auto countBetween = [&](int tone, int margin) {
+        return std::accumulate(dots.begin() + tone + margin + 1, dots.begin() + ground.ink - margin, 0);
+    };
+    ground.isCut = !ground.Has(ground.usual) && 8 * countBetween(ground.usual, blur) < count;
     const int writing = skip(0, 1, specks), middle = (ground.ink + writing) / 2;
     if (ground.ink - writing < contrast) return ground;
-    const int between = std::accumulate(dots.begin() + writing + Ground::uneven + 1,
-                                        dots.begin() + ground.ink - Ground::uneven, 0);
-    ground.isLetter = 3 * between < count;
-    if (ground.ink < lightest || !ground.Has(ground.usual)) return ground;
+    ground.isLetter = 3 * countBetween(writing, Ground::uneven) < count;
+    if (ground.ink < Ground::lightest || !ground.Has(ground.usual)) return ground;
     // Letters have strokes, with the ground on both sides. Holes and the edge of a sheet don't.
     int strokes = 0;
     for (int y = 0; y < part.lines; ++y) {
@@ -227,14 +231,16 @@ class BlackLimits {
         const auto look = [&](std::size_t at) {
             const Ground& part = grounds[at];
             const bool isClose = std::abs(part.usual - ground.ink) < close;
-            if (areas[at] == 0 && ground.Has(part.ink) && (isClose || isPaper(part) || part.isLetter)) {
+            const bool isSame = ground.Has(part.ink) && (isClose || isPaper(part) || part.isLetter);
+            if (areas[at] == 0 && (isSame || (part.isCut && ground.Has(part.usual)))) {
                 areas[at] = first + 1;
                 area.blocks.push_back(at);
             }
             if (areas[at] == first + 1 && !isPaper(part)) return;
             ++area.ends;
             area.passages += isClose;
-            area.pictures += !isPaper(part) && !part.Has(part.usual);
+            const bool isPrint = part.isCut && part.usual < Ground::lightest;  // on coloured paper
+            area.pictures += !isPaper(part) && !part.Has(part.usual) && !isPrint;
         };
         const auto columns = static_cast<std::size_t>(columns_);
         for (std::size_t i = 0; i < area.blocks.size(); ++i) {
@@ -258,6 +264,7 @@ class BlackLimits {
             const Area area = FindArea(first, grounds, areas);
             if (!area.IsWritten()) continue;
             for (const std::size_t at : area.blocks) {
+                if (!grounds[first].Has(grounds[at].ink)) continue;  // what is darker must stand out
                 const int limit = grounds[at].limit > 0 ? grounds[at].limit : area.limit;
                 limits_[at] = std::min(limits_[at], static_cast<std::uint8_t>(limit));
             }

@@ -179,11 +179,16 @@ TEST(Drumlin, WhiteWritingOnAColouredGroundStaysReadable) {
     };
     const int all = areaOf(paragraph), print = CountBlack(draw(255, 0), paragraph);
     EXPECT_GT(print, all / 20);
-    for (const int ground : {20, 62, 100}) {
-        const sim::Picture raw = draw(ground, 255);
-        EXPECT_NEAR(all - CountBlack(raw, paragraph), print, all / 20) << ground;
-        EXPECT_EQ(CountBlack(raw, farFromWriting), areaOf(farFromWriting)) << ground;
-    }
+    for (const int ground : {20, 62, 100})
+        for (const int besideSheet : {0, 40}) {
+            sim::Picture raw = draw(ground, 255);
+            for (int y = 0; y < raw.rows; ++y)
+                std::fill_n(raw.data.begin() + y * static_cast<std::ptrdiff_t>(raw.rowBytes), besideSheet,
+                            BYTE{0});
+            EXPECT_NEAR(all - CountBlack(raw, paragraph), print, all / 20) << ground << " " << besideSheet;
+            EXPECT_EQ(CountBlack(raw, farFromWriting), areaOf(farFromWriting))
+                << ground << " " << besideSheet;
+        }
 }
 
 // Blades of grass in the sun stand on darker ones as letters do on a ground, but there the tones pass into each other.
