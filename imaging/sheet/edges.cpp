@@ -40,6 +40,7 @@ std::optional<Edge> FindEdge(const LineDots& dots, const LineDots& beyond, doubl
     std::ranges::copy_if(dots, std::back_inserter(edge.dots),
                          [&](const LineDot& dot) { return edge.Distance(dot, slope) < width; });
     edge.share = static_cast<double>(edge.dots.size()) / static_cast<double>(dots.size() + beyond.size());
+    edge.isOnly = 10 * edge.dots.size() >= 9 * dots.size();
     edge.isLong = 100 * edge.dots.size() >= longShare * (dots.size() + beyond.size());
     return edge;
 }
@@ -210,6 +211,15 @@ std::ptrdiff_t CountLong(const Edges& edges) {
     return std::ranges::count_if(edges, [](const Edge& edge) { return edge.isSeen && edge.isLong; });
 }
 
+// Of a page that fills the image but for two wedges beside it.
+bool HasTwoSides(const Edges& edges) {
+    constexpr double leastShare = 0.2;
+    const auto isSide = [&](PageSide side) {
+        return edges[side].isSeen && edges[side].isOnly && edges[side].share > leastShare;
+    };
+    return (isSide(PageLeft) && isSide(PageRight)) || (isSide(PageTop) && isSide(PageBottom));
+}
+
 // Light and shadows end softly. Returns whether an edge isn't where it was.
 bool LeaveOutLight(Edges& edges, const BackingContrast& contrast, double slope, int dotsPerInch) {
     const PixelRows& image = contrast.Image();
@@ -293,7 +303,7 @@ std::optional<Edges> FindEdges(const PageOutline& outline, const BackingContrast
         if (!edges) return std::nullopt;
         slope = fit(slope);
     }
-    if (CountLong(*edges) == 0) return std::nullopt;
+    if (CountLong(*edges) == 0 && !HasTwoSides(*edges)) return std::nullopt;
     const PixelRows& image = contrast.Image();
     edges->slope = std::abs(slope) * std::max(image.width, image.lines) < leastDrift ? 0 : slope;
     return edges;

@@ -13,6 +13,7 @@ struct Edge {
     bool isSeen = true;   // else the page goes on beyond the image, and the dot is the outermost of it
     bool isLong = false;  // else it may be a fold or a dark corner
     double share = 1;     // of the outline on this side
+    bool isOnly = false;  // what isn't on it is beyond the image
     double offset = 0;
 
     double Distance(const LineDot& dot, double slope) const {

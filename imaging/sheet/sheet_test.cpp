@@ -260,6 +260,18 @@ TEST(Sheets, KeepsAllOfPagesThatLieAskewAndFillTheImage) {
     }
 }
 
+// A sheet longer than the scan shows its sides alone, and each for a part of the way.
+TEST(Sheets, SeesPagesBetweenTwoWedges) {
+    const auto lightAt = [](int x, int y) {
+        const double right = x + y * 0.05;
+        return right > 8 && right < 869 ? 230.0 : 12.0;
+    };
+    const auto found = FindPage(DrawnPage(lightAt).Rows(), 100, false);
+    ASSERT_TRUE(found);
+    EXPECT_NEAR(found->angle, DrawnPage::degrees, 0.1);
+    EXPECT_NEAR(found->width, 860, 3);
+}
+
 // A photograph's foreground, say, where the scanner stops with the paper.
 TEST(Sheets, KeepsTheDarkEndOfPagesThatLeaveTheImage) {
     const auto lightAt = [](int x, int y) {
