@@ -50,5 +50,6 @@ void Deskew(Page& page, ZELK_IMG_PRM& parameters, PaperSearch& search) {
     parameters.fixSizeX = std::min(parameters.fixSizeX, static_cast<DWORD>(page.width));
     parameters.fixSizeY = std::min(parameters.fixSizeY, static_cast<DWORD>(page.height));
     page = FixSize(page, parameters, BoundsOf(search.On(page, parameters), page), turned);
-    search = {};  // it shows the page as it was before
+    search = {};  // it shows the page as it was before, and so does the record
+    parameters.paper = {};
 }
