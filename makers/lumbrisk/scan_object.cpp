@@ -291,9 +291,11 @@ class ScanObject final : public Object<Automation<IScanObject>, EventSource<scan
             const std::lock_guard guard(lock_);
             settings = settings_;
         }
+        bool isOver = false;
         const auto isWanted = [&] {
             const std::lock_guard guard(lock_);
-            return !std::exchange(isEndAsked_, false) && !stop.stop_requested();
+            isOver |= std::exchange(isEndAsked_, false) || stop.stop_requested();
+            return !isOver;
         };
         const Meanwhile patience(scanner.isAwaited, std::function<bool()>(isWanted));
         try {
@@ -312,7 +314,7 @@ class ScanObject final : public Object<Automation<IScanObject>, EventSource<scan
             WriteWholeFile(settings.imageFile.Text(), pageWithoutMemory);
             return scan_event::PageFailed;
         } catch (const std::exception&) {
-            return scan_event::PageFailed;
+            return isOver ? scan_event::PageEnded : scan_event::PageFailed;
         }
     }
 
