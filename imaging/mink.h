@@ -75,7 +75,7 @@ static_assert(sizeof(ZELK_SUB_PRM) == 348);
 
 constexpr BYTE sizeIsKnown = 0xA5;
 
-// Where the paper lies on an image, as it was before the call.
+// Where the paper lies on an image, as it was before the call and with its rows in that order.
 struct PaperOnImage {
     double middleX = 0, middleY = 0, angle = 0;  // pixels; degrees, clockwise
     LONG width = 0, lines = 0;

@@ -97,6 +97,14 @@ RECT GrowOnGround(const PixelRows& page, RECT ground) {
     return ground;
 }
 
+// The same for letters that run up or down.
+std::vector<RECT> JoinUprightLines(std::vector<RECT> letters, int millimetre) {
+    std::ranges::for_each(letters, SwapSides);
+    std::vector<RECT> lines = JoinLines(std::move(letters), millimetre);
+    std::ranges::for_each(lines, SwapSides);
+    return lines;
+}
+
 }  // namespace
 
 std::vector<RECT> FindWrittenGrounds(const PixelRows& page, int dotsPerInch) {
@@ -111,21 +119,15 @@ std::vector<RECT> FindWrittenGrounds(const PixelRows& page, int dotsPerInch) {
     for (const RECT& line : JoinLines(letters, millimetre))
         if (!isFound(line)) grounds.push_back(GrowOnGround(page, line));
     std::erase_if(letters, isFound);
-    std::ranges::for_each(letters, SwapSides);
-    for (RECT line : JoinLines(std::move(letters), millimetre)) {  // that run up or down
-        SwapSides(line);
+    for (const RECT& line : JoinUprightLines(std::move(letters), millimetre))
         grounds.push_back(GrowOnGround(page, line));
-    }
     return grounds;
 }
 
 std::vector<RECT> FindLightLines(const PixelRows& page, int dotsPerInch) {
     const int millimetre = std::max(dotsPerInch / 25, 1);
     std::vector<RECT> letters = FindLightLetters(page, millimetre), lines = JoinLines(letters, millimetre);
-    std::ranges::for_each(letters, SwapSides);
-    for (RECT line : JoinLines(std::move(letters), millimetre)) {
-        SwapSides(line);
-        lines.push_back(line);
-    }
+    const std::vector<RECT> upright = JoinUprightLines(std::move(letters), millimetre);
+    lines.insert(lines.end(), upright.begin(), upright.end());
     return lines;
 }

@@ -91,10 +91,10 @@ WORD ShareOfPrint(const Picture& picture, const Picture::Piece& piece, const Cam
     const int rim = dotsPerInch / 8;
     const Edges edges = EdgesOf(camera, dotsPerInch);
     PaperPlace sheet = picture.DocumentOn(piece).value_or(PaperPlace{{.middleX = (piece.width - 1) / 2.0,
-                                                                    .middleY = (piece.lines - 1) / 2.0,
-                                                                    .width = piece.width,
-                                                                    .lines = piece.lines,
-                                                                    .angle = 0}});
+                                                                      .middleY = (piece.lines - 1) / 2.0,
+                                                                      .width = piece.width,
+                                                                      .lines = piece.lines,
+                                                                      .angle = 0}});
     sheet.width -= 2 * rim;
     sheet.lines -= 2 * rim;
     const RECT bounds = BoundsOf(sheet, {nullptr, 0, piece.width, piece.lines, 1});

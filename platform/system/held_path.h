@@ -1,6 +1,6 @@
 // Where everybody can write, nobody follows links of a third person: they could lead him to files that are his alone. Root
-// works with the file or folder that he has looked at, not with its name: whoever can write to a folder on the way could put
-// another one there meanwhile, or such a link.
+// follows none of them anywhere, and works with the file or folder that he has looked at, not with its name: whoever can write to
+// a folder on the way could put another one there meanwhile, or such a link.
 #pragma once
 
 #include <string>
