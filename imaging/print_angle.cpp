@@ -64,17 +64,22 @@ ROW_LOOP void FindRises(const Level* light, const Level* before, std::size_t cou
 ROW_LOOP void FindBeginnings(const Level* rises, const Level* before, std::size_t count, Level* beginnings) {
     for (std::size_t x = 0; x < count; ++x) beginnings[x] = rises[x] > before[x];
 }
+ROW_LOOP void FindChanges(const Level* light, const Level* before, std::size_t count, Level contrast,
+                          Level* changes) {
+    for (std::size_t x = 0; x < count; ++x)
+        changes[x] = std::max(light[x], before[x]) - std::min(light[x], before[x]) > contrast;
+}
 
-// Where dark ends: below, or with `across` to its right. In hundredths of an inch.
-LineDots FindEdges(const Print& print, int dotsPerInch, bool across) {
-    // Between the lines that are looked along. Upright ones are a letter's height apart: no stem tells anything.
-    const int thinning = across ? 16 : 4;
-    constexpr std::size_t blur = 2;
+// All that follows counts in hundredths of an inch, and an edge may be blurred over so many.
+constexpr std::size_t blur = 2;
+
+// Where dark ends below.
+LineDots FindLowerEdges(const Print& print, int dotsPerInch) {
+    constexpr int thinning = 4;  // of the columns
     const int hundredth = std::max(dotsPerInch / 100, 1);
-    const int right = across ? 1 : thinning, down = across ? thinning : 1;
-    const int rows = print.page.lines / (hundredth * down);
+    const int rows = print.page.lines / hundredth;
     const Level contrast = print.Contrast();
-    const auto columns = static_cast<std::size_t>(print.page.width / (hundredth * right));
+    const auto columns = static_cast<std::size_t>(print.page.width / (hundredth * thinning));
     struct Row {
         Levels light, rises;
     };
@@ -86,45 +91,100 @@ LineDots FindEdges(const Print& print, int dotsPerInch, bool across) {
         const auto earlier = [&, number = static_cast<std::size_t>(y) + latest.size()](
                                  std::size_t by) -> Row& { return latest[(number - by) % latest.size()]; };
         auto& [light, rises] = earlier(0);
-        print.ReadRow(y * down * hundredth, right * hundredth, light);
-        if (across && columns > blur) {
-            FindRises(light.data() + blur, light.data(), columns - blur, contrast, rises.data() + blur);
-            FindBeginnings(rises.data() + 1, rises.data(), columns - 1, beginnings.data() + 1);
-        } else if (y >= static_cast<int>(blur)) {
-            FindRises(light.data(), earlier(blur).light.data(), columns, contrast, rises.data());
-            FindBeginnings(rises.data(), earlier(1).rises.data(), columns, beginnings.data());
-        }
+        print.ReadRow(y * hundredth, thinning * hundredth, light);
+        if (y < static_cast<int>(blur)) continue;
+        FindRises(light.data(), earlier(blur).light.data(), columns, contrast, rises.data());
+        FindBeginnings(rises.data(), earlier(1).rises.data(), columns, beginnings.data());
         for (auto at = beginnings.begin(); (at = std::find(at, beginnings.end(), 1)) != beginnings.end();
-             ++at) {
-            const auto toRight = static_cast<float>((at - beginnings.begin()) * right),
-                       below = static_cast<float>(y * down);
-            dots.push_back(across ? LineDot{-below, toRight} : LineDot{toRight, below});
-        }
+             ++at)
+            dots.push_back({static_cast<float>((at - beginnings.begin()) * thinning), static_cast<float>(y)});
     }
     return dots;
 }
 
-LineAngle FindAngle(const Print& print, int dotsPerInch, bool across) {
-    constexpr double widest = 10;
-    constexpr float blur = 2;
-    constexpr std::size_t leastDots = 150;
-    const LineDots dots = FindEdges(print, dotsPerInch, across);
-    return dots.size() < leastDots ? LineAngle{} : FindLineAngle({&dots, 1}, widest, blur);
+// The left or the right ends of what is printed. Letters are slanted and round, so a line of them has one end, its outermost.
+class Margin {
+  public:
+    explicit Margin(bool isRight) : isRight_(isRight) {}
+
+    void Add(int x, int y) {
+        constexpr int near = 12;
+        const auto line =
+            std::ranges::find_if(open_, [x](const Line& other) { return std::abs(other.x - x) <= near; });
+        if (line == open_.end()) {
+            open_.push_back({x, y, y});
+            return;
+        }
+        line->x = isRight_ ? std::max(line->x, x) : std::min(line->x, x);
+        line->last = y;
+    }
+    void EndRow(int y) {
+        constexpr int apart = 3, highest = 8;
+        std::erase_if(open_, [&](const Line& line) {
+            const bool isOver = y - line.last > apart || y - line.first >= highest;
+            if (isOver)
+                dots_.push_back(
+                    {-static_cast<float>(line.first + line.last) / 2, static_cast<float>(line.x)});
+            return isOver;
+        });
+    }
+    const LineDots& Dots() const { return dots_; }
+
+  private:
+    struct Line {
+        int x, first, last;
+    };
+    const bool isRight_;
+    std::vector<Line> open_;
+    LineDots dots_;
+};
+
+// Where print begins and ends beside wide gaps: paragraphs, columns of figures, photographs.
+std::array<LineDots, 2> FindMargins(const Print& print, int dotsPerInch) {
+    constexpr std::ptrdiff_t gap = 25;
+    const int hundredth = std::max(dotsPerInch / 100, 1);
+    const int rows = print.page.lines / hundredth;
+    const Level contrast = print.Contrast();
+    const auto columns = static_cast<std::size_t>(print.page.width / hundredth);
+    Margin left(false), right(true);
+    if (columns <= blur) return {};
+    Levels light(columns), changes(columns - blur);
+    for (int y = 0; y < rows; ++y) {
+        print.ReadRow(y * hundredth, hundredth, light);
+        FindChanges(light.data() + blur, light.data(), changes.size(), contrast, changes.data());
+        const auto isDarker = [&](std::ptrdiff_t x) { return light[x + blur] < light[x]; };
+        std::ptrdiff_t last = -gap - 1;
+        for (auto at = changes.begin();; ++at) {
+            at = std::find(at, changes.end(), 1);
+            const std::ptrdiff_t x = at - changes.begin();
+            const bool isEnd = at == changes.end();
+            if (isEnd || x - last > gap) {
+                if (last >= 0 && !isDarker(last)) right.Add(static_cast<int>(last), y);
+                if (!isEnd && isDarker(x)) left.Add(static_cast<int>(x), y);
+            }
+            if (isEnd) break;
+            last = x;
+        }
+        left.EndRow(y);
+        right.EndRow(y);
+    }
+    return {left.Dots(), right.Dots()};
 }
 
 }  // namespace
 
 double FindPrintAngle(const PixelRows& page, int dotsPerInch, bool countsInk, PrintEdges edges) {
-    constexpr double clear = 1.5, beyondDoubt = 10, alike = 0.3;
+    constexpr double clear = 2, beyondDoubt = 5, alike = 0.3, widest = 10;
+    constexpr std::size_t leastDots = 150;
     const Print print{page, countsInk};
-    const LineAngle lines = FindAngle(print, dotsPerInch, false);
+    const LineDots lower = FindLowerEdges(print, dotsPerInch);
+    const LineAngle lines = lower.size() < leastDots ? LineAngle{} : FindLineAngle({&lower, 1}, widest, blur);
     if (edges == PrintEdges::Lines && lines.clarity > beyondDoubt) return lines.degrees;
-    const LineAngle uprights = FindAngle(print, dotsPerInch, true);
-    const bool agree = std::abs(uprights.degrees - lines.degrees) < alike && uprights.clarity > clear;
-    if (agree && lines.degrees == 0 && lines.clarity > clear)
-        return 0;  // upright edges are too short to tell better
+    const LineAngle margins = FindLineAngle(FindMargins(print, dotsPerInch), widest, blur);
+    const bool agree =
+        std::abs(margins.degrees - lines.degrees) < alike && std::min(margins.clarity, lines.clarity) > clear;
     const bool isUpright =
-        agree && edges != PrintEdges::Both ? edges == PrintEdges::Uprights : uprights.clarity > lines.clarity;
-    const LineAngle& angle = isUpright ? uprights : lines;
+        agree && edges != PrintEdges::Both ? edges == PrintEdges::Uprights : margins.clarity > lines.clarity;
+    const LineAngle& angle = isUpright ? margins : lines;
     return angle.clarity > clear ? angle.degrees : 0;
 }

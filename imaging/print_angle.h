@@ -1,9 +1,9 @@
-// How crooked print lies on a page: its lines have even lower edges, its columns and margins even right ones.
+// How crooked print lies on a page: its lines have even lower edges, its columns and photographs even sides.
 #pragma once
 
 #include "imaging/pixel_rows.h"
 
-// What tells it. Slanted letters look like upright edges, so these count only where lines of text don't gainsay them.
+// What tells it where both do. Otherwise that counts which tells it more clearly.
 enum class PrintEdges { Lines, Uprights, Both };
 
 // Degrees, clockwise; 0 where it can't be told. `countsInk`: 0 is white, as always with 1 bit a pixel.

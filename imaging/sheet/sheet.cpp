@@ -158,7 +158,9 @@ std::optional<PaperPlace> FindPaper(const PixelRows& image, int dotsPerInch, con
     if (rest) return WithDarkParts(rest->place, 0, writing, image, dotsPerInch, view.chosen);
     const double angle = FindPrintAngle(image, dotsPerInch, view.countsInk);
     const auto sheet = WithDarkParts({}, angle, writing, image, dotsPerInch, view.chosen);
-    return sheet && IsEmptyBeside(*search, *sheet, dotsPerInch) ? sheet : std::nullopt;
+    if (sheet && IsEmptyBeside(*search, *sheet, dotsPerInch)) return sheet;
+    if (angle == 0) return std::nullopt;
+    return PaperPlace{AllOf(image, angle)};  // nobody sees where it ends, but how it lies
 }
 
 }  // namespace

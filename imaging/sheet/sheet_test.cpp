@@ -191,6 +191,33 @@ TEST(Sheets, LeavesPagesWholeThatFillTheImage) {
     }
 }
 
+TEST(Sheets, TellsHowPagesLieWithoutLinesOfText) {
+    const struct {
+        const char* what;
+        double (*lightAt)(double right, double down);
+    } cases[] = {
+        {"a column of answers",
+         [](double right, double down) {
+             const int row = static_cast<int>(down / 18), length = 8 + row * 5 % 7;
+             return right > 300 && right < 300 + length && down - 18 * row < 7 ? 20.0 : 240.0;
+         }},
+        {"a photograph",
+         [](double right, double down) {
+             return right > 200 && right < 600 && down > 100 && down < 420 ? 20 + right / 5 : 240.0;
+         }},
+    };
+    constexpr double slope = 0.05;
+    for (const auto& [what, lightAt] : cases) {
+        std::vector<std::uint8_t> page;
+        for (int y = 0; y < DrawnPage::lines; ++y)
+            for (int x = 0; x < DrawnPage::width; ++x)
+                page.push_back(
+                    static_cast<std::uint8_t>(lightAt(x + slope * y, std::max(y - slope * x, 0.0))));
+        const PixelRows rows{page.data(), DrawnPage::width, DrawnPage::width, DrawnPage::lines, 8};
+        EXPECT_NEAR(FindPrintAngle(rows, 100, false), DrawnPage::degrees, 0.15) << what;
+    }
+}
+
 // A night sky has no edge.
 TEST(Sheets, KeepsTheDarkEndOfPhotographsInHalftones) {
     std::vector<std::uint8_t> shades(850 * 550);
@@ -226,6 +253,15 @@ TEST(Sheets, LeavesDarkSheetsWholeThatHaveLightPrint) {
             page.pixels[place(x, y)] = isPrint ? 220 : 30;
         }
     EXPECT_FALSE(FindPage(page.Rows(), 100, false));
+}
+
+TEST(Sheets, TellsHowDarkSheetsLieWhoseEdgesNobodySees) {
+    DrawnPage page([](int, int) { return 240.0; });
+    for (std::uint8_t& level : page.pixels) level = static_cast<std::uint8_t>(250 - level);
+    const auto found = FindPage(page.Rows(), 100, false);
+    ASSERT_TRUE(found);
+    EXPECT_EQ(found->width, DrawnPage::width);
+    EXPECT_NEAR(found->angle, DrawnPage::degrees, 0.1);
 }
 
 TEST(Sheets, SeesThePageOnUnevenBackings) {
