@@ -107,7 +107,15 @@ class Turning {
     Turning(const PixelRows& page, const TurnedArea& area, const Paper& paper)
         : page_(page), area_(area), paper_(paper) {}
 
-    void TurnBytes(int y, std::uint8_t* row) const {
+    void TakeBytes(int y, std::uint8_t* row) const {
+        const int channels = page_.bits / 8;
+        const Row way = FindNearest(y);
+        FillBytes(row, 0, way.from, channels, paper_);
+        CopyNearest(way, way.from, way.end, channels, row);
+        FillBytes(row + way.end * channels, way.end, area_.width, channels, paper_);
+    }
+
+    void BlendBytes(int y, std::uint8_t* row) const {
         const int channels = page_.bits / 8;
         const Row whole = FindNearest(y);
         Row blended = FindRow(y, 0, 1);  // needs the next pixel, too
@@ -169,9 +177,11 @@ class Turning {
 }  // namespace
 
 void TurnUpright(const PixelRows& page, const TurnedArea& area, Paper paper, std::uint8_t* result,
-                 std::size_t resultRowBytes) {
+                 std::size_t resultRowBytes, TurnedBytes bytes) {
     const Turning turning(page, area, paper);
-    const auto turnRow = page.bits == 1 ? &Turning::TurnBits : &Turning::TurnBytes;
+    const auto turnRow = page.bits == 1                  ? &Turning::TurnBits
+                         : bytes == TurnedBytes::Nearest ? &Turning::TakeBytes
+                                                         : &Turning::BlendBytes;
     const int bytesPerPixel = page.bits == 24 ? 3 : 1;
     ForRowBands(area.lines, static_cast<std::size_t>(area.width * bytesPerPixel), [&](int first, int end) {
         for (int y = first; y < end; ++y)

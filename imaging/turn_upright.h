@@ -32,7 +32,9 @@ struct Paper {
     std::array<std::uint8_t, 3> bytes;
 };
 
-// For 1, 8 or 24 bits a pixel. The new rows have the area's size and the page's bits. Bytes are blended of the four
-// around their place on the page, bits are the nearest.
+// Bits are always the nearest. Pages that become black and white lose thin strokes when they are blended first.
+enum class TurnedBytes { BlendedOfFour, Nearest };
+
+// For 1, 8 or 24 bits a pixel. The new rows have the area's size and the page's bits.
 void TurnUpright(const PixelRows& page, const TurnedArea& area, Paper paper, std::uint8_t* result,
-                 std::size_t resultRowBytes);
+                 std::size_t resultRowBytes, TurnedBytes bytes = TurnedBytes::BlendedOfFour);

@@ -206,7 +206,7 @@ int MakeBits(Picture& picture, HipBlackAndWhite& image, const Camera& camera) {
     if (picture.Rows().bits == 1) {
         CutOut(picture.Rows(), piece, 0, page.pixels);
     } else {
-        const Part part = CutOut(picture.Ink(image.dropOut), piece, 0);
+        const Part part = CutOut(picture.Ink(image.dropOut), piece, 0, nullptr, TurnedBytes::Nearest);
         const bitonal::GreyPage ink{part.rows.pixels, page.width, page.lines, part.rows.rowBytes};
         if (!MakeBlackAndWhite(ink, image, {page.pixels, rowBytes})) return HipInvalidArgument;
         if (const auto document = picture.DocumentOn(piece); document && image.removesBorder)

@@ -96,6 +96,27 @@ TEST(Drumlin, CutsAndStraightensBothImagesEachAtItsResolution) {
     }
 }
 
+TEST(Drumlin, StraighteningKeepsTheSmallestDots) {
+    const auto countBlack = [](const sim::Picture& raw) {
+        Page page(raw);
+        EXPECT_EQ(page.Run(), HipDone);
+        return std::transform_reduce(page.bits.begin(), page.bits.end(), 0, std::plus{},
+                                     [](BYTE dots) { return std::popcount(dots); });
+    };
+    sim::Picture raw = Draw("skewed", ImageKind::Grey);
+    const int before = countBlack(raw);
+    int dots = 0;
+    for (int y = raw.rows / 4; y < raw.rows * 3 / 4; y += 10) {
+        for (int x = raw.width / 4; x < raw.width * 3 / 4; x += 10) {
+            BYTE* const dot = &raw.data[static_cast<std::size_t>(y * raw.rowBytes + x)];
+            if (std::count(dot - 3, dot + 4, 255) < 7) continue;
+            *dot = 0;
+            ++dots;
+        }
+    }
+    EXPECT_NEAR(countBlack(raw) - before, dots, dots / 10);
+}
+
 TEST(Drumlin, AnUprightDocumentIsWhatACameraOverItSees) {
     for (const ImageKind kind : {ImageKind::Grey, ImageKind::Colour}) {
         const sim::Picture raw = Draw("letter", kind), document = Draw("letter", kind, resolution, 0);

@@ -225,7 +225,8 @@ void CopyRows(const PixelRows& rows, int left, int top, Paper paper, const Writa
 
 }  // namespace
 
-Part CutOut(const PixelRows& rows, const Picture::Piece& piece, Paper paper, BYTE* target) {
+Part CutOut(const PixelRows& rows, const Picture::Piece& piece, Paper paper, BYTE* target,
+            TurnedBytes bytes) {
     const TurnedArea& area = piece.area;
     const int left = area.Left(), top = area.Top();
     const bool isSameSize = piece.width == area.width && piece.lines == area.lines;
@@ -244,7 +245,7 @@ Part CutOut(const PixelRows& rows, const Picture::Piece& piece, Paper paper, BYT
     BYTE* const cutTarget = isSameSize ? target : nullptr;
     if (area.angle != 0) {
         const WritableRows cut = makeRoom(area.width, area.lines, cutTarget);
-        TurnUpright(rows, area, paper, cut.pixels, cut.rowBytes);
+        TurnUpright(rows, area, paper, cut.pixels, cut.rowBytes, bytes);
     } else if (cutTarget || !isThere) {
         CopyRows(rows, left, top, paper, makeRoom(area.width, area.lines, cutTarget));
     } else {

@@ -54,4 +54,5 @@ class Picture {
 };
 
 // The piece of these rows, upright, in `target`. Without a target it stays where it is if it can.
-Part CutOut(const PixelRows& rows, const Picture::Piece& piece, Paper paper, BYTE* target = nullptr);
+Part CutOut(const PixelRows& rows, const Picture::Piece& piece, Paper paper, BYTE* target = nullptr,
+            TurnedBytes bytes = TurnedBytes::BlendedOfFour);

@@ -117,12 +117,12 @@ std::vector<int> WendrelScanner::CurvesOf(const Area& area, int number) const {
     return {area.picture.kind == ImageKind::Grey ? side | grey : side};
 }
 
-// What is seen of the way before the sheet. A document of a known length has its middle where the sheet has it; else there is
-// as much before the sheet as behind it, but no more than a crooked one needs.
+// What is seen of the way before the sheet. A document of a known length has its middle where a shorter sheet has it; a
+// longer one begins with it. Else there is as much before the sheet as behind it, but no more than a crooked one needs.
 int WendrelScanner::LengthBefore(const Sheet& sheet, const Area& area) {
     constexpr int most = 20 * 10 * unitsPerInch / 254;
     if (!area.seesEdges) return 0;
-    if (area.documentLength) return (area.documentLength - sheet.length) / 2;
+    if (area.documentLength) return std::max((area.documentLength - sheet.length) / 2, 0);
     return std::clamp((area.picture.length - sheet.length) / 2, 0, most);
 }
 

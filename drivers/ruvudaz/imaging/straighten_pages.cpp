@@ -43,7 +43,8 @@ void StraightenPages::Process(WholePage page) {
     if (isBitonal) pixels = ToGrey(pixels);
     const bool isBack = page[tag::LastPageSide] != 0;
     if (pixels.bits >= 8) {
-        pixels = Straighten(std::move(pixels));
+        pixels = Straighten(std::move(pixels),
+                            front_ || isBitonal ? TurnedBytes::Nearest : TurnedBytes::BlendedOfFour);
         if (tones_) ApplyTone(pixels, isBack);
     }
     if (pixels.bits == 8) {
@@ -62,7 +63,7 @@ void StraightenPages::ApplyTone(PageImage& page, bool isBack) const {
     MapTones(page.AsWritable(), IsInk(page) ? ForInk(light) : light);
 }
 
-PageImage StraightenPages::Straighten(PageImage page) const {
+PageImage StraightenPages::Straighten(PageImage page, TurnedBytes bytes) const {
     if (!straightens_) return page;
     const bool isDark = IsInk(page);
     const PixelRows rows = page.Rows();
@@ -80,6 +81,6 @@ PageImage StraightenPages::Straighten(PageImage page) const {
                    place.bottom - place.top);
     }
     PageImage upright(area.width, area.lines, page.bits);
-    TurnUpright(rows, area, isDark ? 0 : 255, upright.Row(0), upright.rowBytes);
+    TurnUpright(rows, area, isDark ? 0 : 255, upright.Row(0), upright.rowBytes, bytes);
     return upright;
 }

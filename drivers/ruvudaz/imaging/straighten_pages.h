@@ -25,7 +25,7 @@ class StraightenPages final : public RuvudazPageStage {
   private:
     void Process(WholePage page) override;
 
-    PageImage Straighten(PageImage page) const;
+    PageImage Straighten(PageImage page, TurnedBytes bytes) const;
     // Grey is ink and colour is light, unless the user wants a negative: so the page is dark or light on its
     // backing.
     bool IsInk(const PageImage& page) const { return (page.bits == 8) != isReversed_; }
