@@ -70,15 +70,14 @@ ROW_LOOP void FindChanges(const Level* light, const Level* before, std::size_t c
         changes[x] = std::max(light[x], before[x]) - std::min(light[x], before[x]) > contrast;
 }
 
-// All that follows counts in hundredths of an inch, and an edge may be blurred over so many.
+// All that follows counts in hundredths of an inch, or in dots where these are larger. An edge may be blurred over so many.
 constexpr std::size_t blur = 2;
 
 // Where dark ends below.
-LineDots FindLowerEdges(const Print& print, int dotsPerInch) {
+LineDots FindLowerEdges(const Print& print, Level contrast, int dotsPerInch) {
     constexpr int thinning = 4;  // of the columns
     const int hundredth = std::max(dotsPerInch / 100, 1);
     const int rows = print.page.lines / hundredth;
-    const Level contrast = print.Contrast();
     const auto columns = static_cast<std::size_t>(print.page.width / (hundredth * thinning));
     struct Row {
         Levels light, rises;
@@ -139,12 +138,11 @@ class Margin {
     LineDots dots_;
 };
 
-// Where print begins and ends beside wide gaps: paragraphs, columns of figures, photographs.
-std::array<LineDots, 2> FindMargins(const Print& print, int dotsPerInch) {
-    constexpr std::ptrdiff_t gap = 25;
+// Where print begins and ends beside wide gaps: paragraphs, columns of figures, photographs. A stroke of a pen may lie as it likes.
+std::array<LineDots, 2> FindMargins(const Print& print, Level contrast, int dotsPerInch) {
+    constexpr std::ptrdiff_t gap = 25, widestStroke = 12;
     const int hundredth = std::max(dotsPerInch / 100, 1);
     const int rows = print.page.lines / hundredth;
-    const Level contrast = print.Contrast();
     const auto columns = static_cast<std::size_t>(print.page.width / hundredth);
     Margin left(false), right(true);
     if (columns <= blur) return {};
@@ -153,14 +151,17 @@ std::array<LineDots, 2> FindMargins(const Print& print, int dotsPerInch) {
         print.ReadRow(y * hundredth, hundredth, light);
         FindChanges(light.data() + blur, light.data(), changes.size(), contrast, changes.data());
         const auto isDarker = [&](std::ptrdiff_t x) { return light[x + blur] < light[x]; };
-        std::ptrdiff_t last = -gap - 1;
+        std::ptrdiff_t first = 0, last = -gap - 1;
         for (auto at = changes.begin();; ++at) {
             at = std::find(at, changes.end(), 1);
             const std::ptrdiff_t x = at - changes.begin();
             const bool isEnd = at == changes.end();
             if (isEnd || x - last > gap) {
-                if (last >= 0 && !isDarker(last)) right.Add(static_cast<int>(last), y);
-                if (!isEnd && isDarker(x)) left.Add(static_cast<int>(x), y);
+                const bool begins = last >= 0 && isDarker(first), ends = last >= 0 && !isDarker(last);
+                const bool isStroke = begins && ends && last - first < widestStroke;
+                if (begins && !isStroke) left.Add(static_cast<int>(first), y);
+                if (ends && !isStroke) right.Add(static_cast<int>(last), y);
+                first = x;
             }
             if (isEnd) break;
             last = x;
@@ -175,12 +176,15 @@ std::array<LineDots, 2> FindMargins(const Print& print, int dotsPerInch) {
 
 double FindPrintAngle(const PixelRows& page, int dotsPerInch, bool countsInk, PrintEdges edges) {
     constexpr double clear = 2, beyondDoubt = 5, alike = 0.3, widest = 10;
-    constexpr std::size_t leastDots = 150;
+    constexpr std::size_t fewLines = 150, fewMargins = 30;  // dots
     const Print print{page, countsInk};
-    const LineDots lower = FindLowerEdges(print, dotsPerInch);
-    const LineAngle lines = lower.size() < leastDots ? LineAngle{} : FindLineAngle({&lower, 1}, widest, blur);
+    const Level contrast = print.Contrast();
+    const LineDots lower = FindLowerEdges(print, contrast, dotsPerInch);
+    const LineAngle lines = lower.size() < fewLines ? LineAngle{} : FindLineAngle({&lower, 1}, widest, blur);
     if (edges == PrintEdges::Lines && lines.clarity > beyondDoubt) return lines.degrees;
-    const LineAngle margins = FindLineAngle(FindMargins(print, dotsPerInch), widest, blur);
+    const auto sides = FindMargins(print, contrast, dotsPerInch);
+    const LineAngle margins =
+        sides[0].size() + sides[1].size() < fewMargins ? LineAngle{} : FindLineAngle(sides, widest, blur);
     const bool agree =
         std::abs(margins.degrees - lines.degrees) < alike && std::min(margins.clarity, lines.clarity) > clear;
     const bool isUpright =

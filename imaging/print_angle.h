@@ -3,7 +3,7 @@
 
 #include "imaging/pixel_rows.h"
 
-// What tells it where both do. Otherwise that counts which tells it more clearly.
+// What tells it where both do. Otherwise that counts which tells it more clearly; with `Lines`, text that leaves no doubt is enough.
 enum class PrintEdges { Lines, Uprights, Both };
 
 // Degrees, clockwise; 0 where it can't be told. `countsInk`: 0 is white, as always with 1 bit a pixel.

@@ -149,9 +149,16 @@ class Turning {
     void CopyNearest(const Row& way, int from, int end, int channels, std::uint8_t* row) const {
         TurnedRow at = way.at;
         at.Advance(from - way.from);
-        for (int x = from; x < end; ++x, at.Advance(1))
+        const int slip = static_cast<int>(at.stepX) - one, stepDown = static_cast<int>(at.stepY);
+        while (from < end) {
+            const int piece =
+                std::min({end - from, StepsWithin(static_cast<int>(at.x & (one - 1)), slip, one),
+                          StepsWithin(static_cast<int>(at.y & (one - 1)), stepDown, one)});
             std::copy_n(page_.Row(static_cast<int>(at.y >> fraction)) + (at.x >> fraction) * channels,
-                        channels, row + x * channels);
+                        piece * channels, row + from * channels);
+            from += piece;
+            at.Advance(piece);
+        }
     }
 
     Row FindRow(int y, double shift, int border) const {

@@ -52,7 +52,7 @@ static std::optional<PaperPlace> LookForPaper(const Page& page, const ZELK_IMG_P
     const int first = isLeft ? strip : 0;
     if (strip >= page.width) return std::nullopt;
     if (strip > 0) seen = Cut(seen, first, 0, page.width - strip, page.height);
-    SheetView view{.countsInk = page.bits == 1};
+    SheetView view{.countsInk = page.bits == 1, .takesDarkImages = true};
     // It may be the backing's mean, and lamps grow lighter. In black and white there are no levels.
     if (page.bits > 1) view.lightestBacking = parameters.blackLevel * 5 / 4;
     if (parameters.knowsSize == sizeIsKnown)

@@ -159,8 +159,8 @@ std::optional<PaperPlace> FindPaper(const PixelRows& image, int dotsPerInch, con
     const double angle = FindPrintAngle(image, dotsPerInch, view.countsInk);
     const auto sheet = WithDarkParts({}, angle, writing, image, dotsPerInch, view.chosen);
     if (sheet && IsEmptyBeside(*search, *sheet, dotsPerInch)) return sheet;
-    if (angle == 0) return std::nullopt;
-    return PaperPlace{AllOf(image, angle)};  // nobody sees where it ends, but how it lies
+    if (angle == 0 || !view.takesDarkImages) return std::nullopt;
+    return PaperPlace{AllOf(image, angle)};
 }
 
 }  // namespace

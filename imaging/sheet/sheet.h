@@ -37,6 +37,8 @@ struct SheetView {
     bool countsInk = false;  // 0 is white
     PaperSize chosen{};      // for edges that nobody can see
     int accuracy = 50;       // places an inch that are looked at
+    // A dark sheet whose edges nobody sees is the whole image then, as crooked as its light writing.
+    bool takesDarkImages = false;
 
     // What lies behind the paper shows along the image's border, and it is dark: as light as this at most.
     int lightestBacking = 255;

@@ -218,6 +218,17 @@ TEST(Sheets, TellsHowPagesLieWithoutLinesOfText) {
     }
 }
 
+TEST(Sheets, AStrokeOfAPenTurnsNoPage) {
+    for (const int wide : {2, 5, 9}) {
+        for (const int high : {35, 100, 300}) {
+            std::vector<std::uint8_t> page(850 * 1100, 240);
+            for (int y = 0; y < high; ++y)
+                std::fill_n(page.begin() + (500 + y) * 850 + 400 - y / 7, wide, std::uint8_t{30});
+            EXPECT_EQ(FindPrintAngle({page.data(), 850, 850, 1100, 8}, 100, false), 0) << wide << ' ' << high;
+        }
+    }
+}
+
 // A night sky has no edge.
 TEST(Sheets, KeepsTheDarkEndOfPhotographsInHalftones) {
     std::vector<std::uint8_t> shades(850 * 550);
@@ -258,7 +269,8 @@ TEST(Sheets, LeavesDarkSheetsWholeThatHaveLightPrint) {
 TEST(Sheets, TellsHowDarkSheetsLieWhoseEdgesNobodySees) {
     DrawnPage page([](int, int) { return 240.0; });
     for (std::uint8_t& level : page.pixels) level = static_cast<std::uint8_t>(250 - level);
-    const auto found = FindPage(page.Rows(), 100, false);
+    EXPECT_FALSE(FindPage(page.Rows(), 100, false));
+    const auto found = ScannedSheet(page.Rows(), 100, {.takesDarkImages = true}).Paper();
     ASSERT_TRUE(found);
     EXPECT_EQ(found->width, DrawnPage::width);
     EXPECT_NEAR(found->angle, DrawnPage::degrees, 0.1);

@@ -298,7 +298,6 @@ int Run(HipPage& page) {
     if (picture.Rows().bits != 1) {
         const bool countsInk = (makesLevels && page.levels.countsInk) || (makesBits && page.bits.countsInk);
         if (crops || countsInk || (makesBits && page.bits.removesBorder)) picture.FindDocument();
-        if (makesLevels && makesBits) picture.StraightenFor(page.levels, page.bits);
         // Both images read the ink at once.
         if (makesBits) picture.Ink(page.bits.dropOut);
         if (page.levels.format == HipGrey) picture.Ink(page.levels.dropOut);

@@ -103,18 +103,20 @@ TEST(Drumlin, StraighteningKeepsTheSmallestDots) {
         return std::transform_reduce(page.bits.begin(), page.bits.end(), 0, std::plus{},
                                      [](BYTE dots) { return std::popcount(dots); });
     };
-    sim::Picture raw = Draw("skewed", ImageKind::Grey);
-    const int before = countBlack(raw);
-    int dots = 0;
-    for (int y = raw.rows / 4; y < raw.rows * 3 / 4; y += 10) {
-        for (int x = raw.width / 4; x < raw.width * 3 / 4; x += 10) {
-            BYTE* const dot = &raw.data[static_cast<std::size_t>(y * raw.rowBytes + x)];
-            if (std::count(dot - 3, dot + 4, 255) < 7) continue;
-            *dot = 0;
-            ++dots;
+    for (const ImageKind kind : {ImageKind::Grey, ImageKind::Colour}) {
+        sim::Picture raw = Draw("skewed", kind);
+        const int before = countBlack(raw), bytes = raw.bitsPerPixel / 8;
+        int dots = 0;
+        for (int y = raw.rows / 4; y < raw.rows * 3 / 4; y += 10) {
+            for (int x = raw.width / 4; x < raw.width * 3 / 4; x += 10) {
+                BYTE* const dot = &raw.data[static_cast<std::size_t>(y * raw.rowBytes + x * bytes)];
+                if (std::count(dot - 3 * bytes, dot + 4 * bytes, 255) < 7 * bytes) continue;
+                std::fill_n(dot, bytes, BYTE{0});
+                ++dots;
+            }
         }
+        EXPECT_NEAR(countBlack(raw) - before, dots, dots / 10);
     }
-    EXPECT_NEAR(countBlack(raw) - before, dots, dots / 10);
 }
 
 TEST(Drumlin, AnUprightDocumentIsWhatACameraOverItSees) {

@@ -125,18 +125,6 @@ void Picture::FindDocument() {
     skew_ = document_ ? document_->angle : FindPrintAngle(ink, page_.input.resolution, true);
 }
 
-void Picture::StraightenFor(const HipImage& first, const HipImage& second) {
-    const TurnedArea area = AreaFor(first), other = AreaFor(second);
-    const bool isSame = area.middleX == other.middleX && area.middleY == other.middleY &&
-                        area.width == other.width && area.lines == other.lines && area.angle == other.angle;
-    if (!isSame || area.angle == 0 || rows_.bits != 24) return;
-    const Piece piece{area, area.width, area.lines};
-    upright_ = CutOut(rows_, piece, 255);
-    document_ = DocumentOn(piece);
-    rows_ = upright_.rows;
-    ink_.clear();
-}
-
 LONG Picture::Skew() const {
     return static_cast<LONG>(std::lround(skew_ * 100));
 }
@@ -161,7 +149,6 @@ TurnedArea Picture::AreaFor(const HipImage& image) const {
     const auto upright = [](int left, int top, int width, int lines) {
         return TurnedArea{left + (width - 1) / 2.0, top + (lines - 1) / 2.0, width, lines, 0};
     };
-    if (upright_.rows.pixels) return upright(0, 0, rows_.width, rows_.lines);
     const int left = scaled(image.left), top = scaled(image.top);
     const int width = std::max(scaled(image.width), 1), lines = std::max(scaled(image.length), 1);
     const bool isWhole = image.cropping == HipAutomatic || image.cropping == HipAggressive;

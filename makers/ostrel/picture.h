@@ -26,8 +26,6 @@ class Picture {
     const PixelRows& Ink(const HipDropOut& dropOut);
 
     void FindDocument();
-    // Turns the picture itself if both images want the same crooked piece of it, so that it is done once.
-    void StraightenFor(const HipImage& first, const HipImage& second);
     LONG Skew() const;  // 1/100 degree
 
     // What belongs to an image. Its size is that of the image's dots, which may be others than the picture's.
@@ -50,7 +48,6 @@ class Picture {
     std::list<std::pair<HipDropOut, Part>> ink_;
     std::optional<PaperPlace> document_;
     double skew_ = 0;
-    Part upright_;  // what both images want
 };
 
 // The piece of these rows, upright, in `target`. Without a target it stays where it is if it can.

@@ -133,7 +133,7 @@ Picture WendrelScanner::Photograph(const Sheet& sheet, int number) const {
     window.left += (sheet.width - area.documentWidth) / 2;
     const int before = LengthBefore(sheet, area);
     window.top -= before;
-    const int end = sheet.length + std::max(before, 0);
+    const int end = sheet.length + before;
     if (area.endsWithPaper) window.length = std::min(window.length, std::max(end - window.top, 1));
     const bool isColour = window.kind == ImageKind::Colour;
     const std::vector<int> curves = CurvesOf(area, number);
