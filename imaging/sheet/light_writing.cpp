@@ -41,14 +41,20 @@ std::vector<RECT> JoinLines(std::vector<RECT> letters, int millimetre) {
     struct Line {
         RECT box;
         int letters;
+        LONG gap;  // the widest
+
+        // Dust doesn't lie as close as the letters of a short word.
+        bool IsWriting() const {
+            constexpr int fewest = 4, inWord = 3;
+            return letters >= fewest || (letters == inWord && 2 * gap < box.bottom - box.top);
+        }
     };
-    constexpr int fewest = 4;
     std::vector<Line> open;
     std::vector<RECT> lines;
     const auto close = [&](auto isBehind) {
         std::erase_if(open, [&](const Line& line) {
             if (!isBehind(line)) return false;
-            if (line.letters >= fewest) lines.push_back(line.box);
+            if (line.IsWriting()) lines.push_back(line.box);
             return true;
         });
     };
@@ -64,10 +70,11 @@ std::vector<RECT> JoinLines(std::vector<RECT> letters, int millimetre) {
             return 2 * both > std::min(height, own) && own < 3 * height && height < 3 * own;
         });
         if (line == open.end()) {
-            open.push_back({letter, 1});
+            open.push_back({letter, 1, 0});
             continue;
         }
         RECT& box = line->box;
+        line->gap = std::max(line->gap, letter.left - box.right);
         box = {box.left, std::min(box.top, letter.top), std::max(box.right, letter.right),
                std::max(box.bottom, letter.bottom)};
         ++line->letters;

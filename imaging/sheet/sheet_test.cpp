@@ -343,6 +343,7 @@ struct Letterhead {
     bool hasEdges = true;  // that can be told
     double scanWidth = 302;
     bool hasDust = false;  // a line across the scan, below the sheet
+    const char* alongSide = "Harbour Bank";
 };
 
 // In the middle of a scan that ends behind the sheet.
@@ -383,7 +384,7 @@ struct ScannedLetterhead {
         if (sheet.bottom > 0) write(15, lines - 5);
         if (sheet.left > 0)
             cairo_move_to(page.get(), 8, lines / 2), cairo_rotate(page.get(), -std::numbers::pi / 2),
-                cairo_show_text(page.get(), "Harbour Bank");
+                cairo_show_text(page.get(), sheet.alongSide);
         cairo_surface_flush(picture.get());
     }
     PixelRows Rows() const {
@@ -407,6 +408,7 @@ TEST(Sheets, KeepDarkPartsThatAreWrittenOn) {
         {.what = "footer", .paper = a4, .degrees = 1.5, .bottom = 30},
         {.what = "a longer one with a footer", .paper = legal, .degrees = 0, .bottom = 90, .chosen = letter},
         {.what = "side bar", .paper = a4, .degrees = 0, .left = 30},
+        {.what = "side bar with a short word", .paper = a4, .degrees = 0, .left = 30, .alongSide = "and"},
         {.what = "heading and footer", .paper = a4, .degrees = 0, .top = 30, .bottom = 30},
         {.what = "brochure", .paper = a4, .degrees = 0, .top = 297, .chosen = a4},
         {.what = "brochure of a size that nobody knows",
