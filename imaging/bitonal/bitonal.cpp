@@ -95,8 +95,8 @@ class Columns {
 // The darkest tone of a part of the page, and whether light writing stands on it.
 struct Ground {
     int ink = 0;
-    int usual = 0;  // tone of the part
-    int limit = 0;  // parts it from the writing; 0: there is none
+    int usual = 0;          // tone of the part
+    int limit = 0;          // parts it from the writing; 0: there is none
     bool isLetter = false;  // hardly anything but its tone and that of the writing
     bool isCut = false;  // its usual tone ends sharply at the darkest: at print, a hole or the sheet's edge
 
@@ -116,13 +116,16 @@ Ground FindGround(const GreyPage& part) {
             if ((skipped += dots[static_cast<std::size_t>(level)]) > most) return level;
     };
     Ground ground{.ink = skip(255, -1, specks), .usual = skip(255, -1, count / 2)};
-    const auto countBetween = [&](int tone, int margin) {
-        return std::accumulate(dots.begin() + tone + margin + 1, dots.begin() + ground.ink - margin, 0);
+    const auto countBetween = [&](int lighter, int darker) {  // without both
+        return std::accumulate(dots.begin() + lighter + 1, dots.begin() + darker, 0);
     };
-    ground.isCut = !ground.Has(ground.usual) && 8 * countBetween(ground.usual, blur) < count;
+    // The light of a sheet falls on what lies beside it: that is still the darkest.
+    const int shine = std::min((ground.ink - ground.usual) / 3, Ground::uneven);
+    ground.isCut =
+        !ground.Has(ground.usual) && 8 * countBetween(ground.usual + blur, ground.ink - shine) < count;
     const int writing = skip(0, 1, specks), middle = (ground.ink + writing) / 2;
     if (ground.ink - writing < contrast) return ground;
-    ground.isLetter = 3 * countBetween(writing, Ground::uneven) < count;
+    ground.isLetter = 3 * countBetween(writing + Ground::uneven, ground.ink - Ground::uneven) < count;
     if (ground.ink < Ground::lightest || !ground.Has(ground.usual)) return ground;
     // Letters have strokes, with the ground on both sides. Holes and the edge of a sheet don't.
     int strokes = 0;

@@ -203,11 +203,13 @@ TEST(Drumlin, WhiteWritingOnAColouredGroundStaysReadable) {
     const int all = areaOf(paragraph), print = CountBlack(draw(255, 0), paragraph);
     EXPECT_GT(print, all / 20);
     for (const int ground : {20, 62, 100})
-        for (const int besideSheet : {0, 40}) {
+        for (const int besideSheet : {0, 44}) {
             sim::Picture raw = draw(ground, 255);
-            for (int y = 0; y < raw.rows; ++y)
-                std::fill_n(raw.data.begin() + y * static_cast<std::ptrdiff_t>(raw.rowBytes), besideSheet,
-                            BYTE{0});
+            for (int y = 0; y < raw.rows; ++y) {
+                const auto row = raw.data.begin() + y * static_cast<std::ptrdiff_t>(raw.rowBytes);
+                for (int x = 0; x < besideSheet; ++x)  // the sheet's light falls there
+                    row[x] = static_cast<BYTE>(std::max(20 - 2 * (besideSheet - 1 - x), 0));
+            }
             EXPECT_NEAR(all - CountBlack(raw, paragraph), print, all / 20) << ground << " " << besideSheet;
             EXPECT_EQ(CountBlack(raw, farFromWriting), areaOf(farFromWriting))
                 << ground << " " << besideSheet;
