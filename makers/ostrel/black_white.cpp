@@ -67,6 +67,24 @@ Neighbourhood Surroundings(const HipBlackAndWhite& wanted) {
     return around;
 }
 
+ROW_LOOP void MixIn(const std::uint8_t* row, int share, int width, std::uint8_t* target) {
+    for (int x = 0; x < width; ++x)
+        target[x] = static_cast<std::uint8_t>((row[x] * share + target[x] * (256 - share)) >> 8);
+}
+
+// A blur evens out the fine patterns of cheques. On coarse pages strokes of small print are as fine: blurred, they go under on
+// black and beside it.
+FilteredPage Evened(const GreyPage& ink, int dotsPerInch) {
+    constexpr int coarse = 100, fine = 200;  // from none of the blur to all of it
+    const int sharp = 256 * (fine - std::clamp(dotsPerInch, coarse, fine)) / (fine - coarse);
+    FilteredPage evened = Blurred(ink);
+    if (sharp == 0) return evened;
+    ForRowBands(ink.lines, ink.rowBytes, [&](int first, int end) {
+        for (int y = first; y < end; ++y) MixIn(ink.Row(y), sharp, ink.width, evened.Row(y));
+    });
+    return evened;
+}
+
 // ---- Printed screens
 
 // Squares in which there are so many small dots, black or white, as only a screen has.
@@ -143,7 +161,9 @@ bool MakeBlackAndWhite(const GreyPage& ink, const HipBlackAndWhite& wanted, cons
     }
     switch (wanted.method) {
         case HipThreshold: ByThreshold(ink, result, std::clamp(256 - wanted.threshold, 1, 255)); return true;
-        case HipIntelligent: ByNeighbourhood(Blurred(ink), result, Surroundings(wanted)); return true;
+        case HipIntelligent:
+            ByNeighbourhood(Evened(ink, wanted.resolution), result, Surroundings(wanted));
+            return true;
         case HipNearby:
         case HipAdaptive: ByNeighbourhood(ink, result, Surroundings(wanted)); return true;
         case HipClusteredScreen:

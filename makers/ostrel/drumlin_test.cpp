@@ -216,6 +216,29 @@ TEST(Drumlin, WhiteWritingOnAColouredGroundStaysReadable) {
         }
 }
 
+// Its strokes are a dot wide there.
+TEST(Drumlin, SmallPrintOnABlackBarAndBelowItStaysReadableOnCoarsePages) {
+    constexpr int coarse = 150, side = 200, barTop = 60, barEnd = 90;
+    constexpr BYTE dark = 20, light = 235;
+    sim::Picture raw{.width = side, .rows = side, .bitsPerPixel = 8, .rowBytes = side, .data = {}};
+    for (int y = 0; y < side; ++y)
+        for (int x = 0; x < side; ++x) {
+            const bool isStroke = x % 6 == 3 && y % 15 > 3 && y % 15 < 12,
+                       isOnBar = y >= barTop && y < barEnd;
+            raw.data.push_back(isOnBar ? (isStroke ? light : 0) : isStroke ? dark : 255);
+        }
+    const auto make = [&](HipMethod method) {
+        Page page(raw, coarse);
+        page.record.levels.format = HipNothing;
+        page.record.bits.method = method;
+        page.record.bits.cropping = HipFixed;
+        page.record.bits.width = page.record.bits.length = side;
+        EXPECT_EQ(page.Run(), HipDone);
+        return page.bits;
+    };
+    EXPECT_TRUE(make(HipIntelligent) == make(HipThreshold));
+}
+
 // Blades of grass in the sun stand on darker ones as letters do on a ground, but there the tones pass into each other.
 TEST(Drumlin, APhotographIsNoGroundWithWriting) {
     sim::Picture raw = Draw("letter", ImageKind::Grey, resolution, 0);
