@@ -59,8 +59,9 @@ Kind KindOf(const Piece& piece, bool isCoarse, bool isAtEdge) {
     // Solid things are pictures, bars and the headings of tables, or creases and what lies behind a sheet that isn't straight.
     if (length > largestSpot && black > 0.8 && gaps < 0.1) {
         constexpr double bothSides = 1.4, alongTwoEdges = 3;
-        const bool isDamage =
-            length >= shortestLine && filled <= 0.6 && outline < (isAtEdge ? alongTwoEdges : bothSides);
+        const bool isBent = !isAtEdge && piece.Bend() > straight;  // a bold word is as solid as a crease
+        const bool isDamage = length >= shortestLine && filled <= 0.6 && !isBent &&
+                              outline < (isAtEdge ? alongTwoEdges : bothSides);
         return isDamage ? Kind::Damage : Kind::Picture;
     }
     if (length <= longestWord)
@@ -177,8 +178,9 @@ class PageInParts {
 
     // Creases, dust on the glass and ruled lines, level or upright. A few aren't content, but a form is.
     void RemoveLines() {
-        constexpr int shortest = 3 * square / 2, most = 6;  // from edge to edge
+        constexpr int shortest = 3 * square / 2, most = 6, mostOfBoth = 8;  // from edge to edge
         Places lines;
+        double both = 0;
         for (const bool isLevel : {true, false}) {
             Places found;
             int sum = 0;
@@ -190,9 +192,12 @@ class PageInParts {
                 sum += length;
                 found.insert(found.end(), places.begin(), places.end());
             });
-            if (sum > most * (isLevel ? width_ : length_)) Weigh(found, lineWeight);
+            const double count = static_cast<double>(sum) / (isLevel ? width_ : length_);
+            if (count > most) Weigh(found, lineWeight);
+            both += count;
             lines.insert(lines.end(), found.begin(), found.end());
         }
+        if (both > mostOfBoth) Weigh(lines, lineWeight);
         Remove(lines);
     }
 

@@ -88,6 +88,26 @@ const PageCase cases[] = {
      [](cairo_t* page) {
          for (int line = 0; line < 25; ++line) DrawLine(page, 15, 30 + 9 * line, 195, 30 + 9 * line, 0.2);
      }},
+    {"the end of one", false,
+     [](cairo_t* page) {
+         cairo_set_line_width(page, 0.3);
+         for (int row = 0; row < 3; ++row)
+             for (int column = 0; column < 4; ++column)
+                 cairo_rectangle(page, 10 + 50 * column, 8 + 13 * row, 48, 10);
+         cairo_stroke(page);
+     },
+     215, 51},
+    {"a bold word", false,
+     [](cairo_t* page) {
+         cairo_select_font_face(page, "DejaVu Sans", CAIRO_FONT_SLANT_NORMAL, CAIRO_FONT_WEIGHT_BOLD);
+         cairo_set_font_size(page, 9);
+         cairo_set_line_width(page, 0.4);
+         cairo_move_to(page, 15, 23);
+         cairo_text_path(page, "paper");
+         cairo_stroke_preserve(page);
+         cairo_fill(page);
+     },
+     152, 70},
     {"a table below its dark heading", false,
      [](cairo_t* page) {
          DrawLine(page, 20, 20, 190, 20, 6);
