@@ -213,15 +213,25 @@ std::optional<BackingLimits> LimitsOfBacking(const SmallPicture& picture, int li
     if (pieces.empty()) return std::nullopt;
     std::ranges::sort(pieces, {}, &Piece::mean);
     // It may be uneven, but has no steps.
-    const double lowest = pieces[pieces.size() / 20].mean;
+    const auto endOf = [&](auto first) {
+        auto end = first + 1;
+        while (end != pieces.end() && end->mean < std::min(end[-1].mean + gap, first->mean + uneven)) ++end;
+        return end;
+    };
+    auto first = pieces.begin() + static_cast<std::ptrdiff_t>(pieces.size() / 20), end = endOf(first);
+    // Where the backing is known, a black part of the sheet that leaves the image may be darker, but less is seen of it.
+    const bool isKnown = lightestBacking < 255;
+    for (auto next = end; isKnown && next != pieces.end() && next->mean <= lightestBacking;) {
+        const auto from = std::exchange(next, endOf(next));
+        if (next - from > end - first) first = from, end = next;
+    }
+    const double lowest = first->mean;
     if (lowest > lightestBacking + least) return std::nullopt;
-    auto end = pieces.begin() + static_cast<std::ptrdiff_t>(pieces.size() / 20 + 1);
-    while (end != pieces.end() && end->mean < std::min(end[-1].mean + gap, lowest + uneven)) ++end;
     const double highest = end[-1].mean;
     const bool isAround = 3 * (end - pieces.begin()) > 2 * std::ssize(pieces);
     if (highest > (isAround ? lightest : grey)) return std::nullopt;  // else it may be printed on the page
-    const auto middle = pieces.begin() + (end - pieces.begin()) / 2;
-    std::ranges::nth_element(pieces.begin(), middle, end, {}, &Piece::deviation);
+    const auto middle = first + (end - first) / 2;
+    std::ranges::nth_element(first, middle, end, {}, &Piece::deviation);
     const double noise = std::max(least, deviations * middle->deviation);
     const auto limitAbove = [&](double level) { return static_cast<int>(std::ceil(level + noise)); };
 

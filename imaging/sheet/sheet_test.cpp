@@ -331,6 +331,19 @@ TEST(Sheets, KeepsTheDarkEndOfPagesThatLeaveTheImage) {
     EXPECT_NEAR(found->lines, 509, 2);
 }
 
+// Where it is known how light the backing is, a black bar that leaves the image isn't taken for it.
+TEST(Sheets, TellsABlackBarFromTheBacking) {
+    const auto lightAt = [](int x, int y) {
+        return x < 60 || y < 40 || y >= 500 ? 40.0 : x < 750 ? 230.0 : y < 140 ? 8.0 : 0.0;
+    };
+    const DrawnPage page(lightAt);
+    const auto found = ScannedSheet(page.Rows(), 100, {.lightestBacking = 50}).Paper();
+    ASSERT_TRUE(found);
+    EXPECT_NEAR(found->Left(), 60, 2);
+    EXPECT_NEAR(found->Top(), 40, 2);
+    EXPECT_NEAR(found->lines, 460, 2);
+}
+
 // ---- Sheets with dark parts that can't be told from what lies behind them. In millimetres
 
 struct Letterhead {
