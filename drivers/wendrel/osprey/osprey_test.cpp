@@ -2,6 +2,7 @@
 #include "drivers/wendrel/testing/fixture.h"
 #include "platform/system/files.h"
 #include "platform/system/module.h"
+#include "platform/system/paths.h"
 
 namespace {
 
@@ -89,6 +90,26 @@ TEST_F(Osprey, WhatIsWrittenInPencilOrColouredInkIsntBlank) {
         PutPaper("blank, written");
         EXPECT_EQ(host->ScanAll().size(), 2u) << host->ErrorText(host->end);
     }
+}
+
+// A few millimetres below the edge.
+TEST_F(Osprey, AnEndorsedChequeIsntBlank) {
+    constexpr const char* path = "C:\\endorsed.png";
+    constexpr int width = 1800, lines = 825;  // 300 dpi
+    const std::unique_ptr<cairo_surface_t, void (*)(cairo_surface_t*)> cheque(
+        cairo_image_surface_create(CAIRO_FORMAT_RGB24, width, lines), cairo_surface_destroy);
+    const std::unique_ptr<cairo_t, void (*)(cairo_t*)> ink(cairo_create(cheque.get()), cairo_destroy);
+    cairo_set_source_rgb(ink.get(), 1, 1, 1);
+    cairo_paint(ink.get());
+    cairo_set_source_rgb(ink.get(), 0, 0, 0);
+    cairo_set_font_size(ink.get(), 45);
+    cairo_move_to(ink.get(), 60, 60);
+    cairo_show_text(ink.get(), "For deposit only to the account of the payee");
+    cairo_surface_write_to_png(cheque.get(), LinuxPath(path).c_str());
+
+    Choose(ImageKind::Grey, false);
+    host->Set(setting::RemoveBlankPages, 1);
+    EXPECT_EQ(CountPages(path), 1);
 }
 
 TEST_F(Osprey, AutoColourKeepsWhatBlackAndWhiteWouldLose) {
