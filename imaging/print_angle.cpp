@@ -4,6 +4,8 @@
 #include <array>
 #include <cmath>
 #include <cstdint>
+#include <numbers>
+#include <span>
 #include <vector>
 
 #include "imaging/bits.h"
@@ -159,8 +161,9 @@ std::array<LineDots, 2> FindMargins(const Print& print, Level contrast, int dots
             if (isEnd || x - last > gap) {
                 const bool begins = last >= 0 && isDarker(first), ends = last >= 0 && !isDarker(last);
                 const bool isStroke = begins && ends && last - first < widestStroke;
-                if (begins && !isStroke) left.Add(static_cast<int>(first), y);
-                if (ends && !isStroke) right.Add(static_cast<int>(last), y);
+                // What goes on beyond the image has no side there.
+                if (begins && !isStroke && first > 0) left.Add(static_cast<int>(first), y);
+                if (ends && !isStroke && last < std::ssize(changes) - 1) right.Add(static_cast<int>(last), y);
                 first = x;
             }
             if (isEnd) break;
@@ -172,19 +175,54 @@ std::array<LineDots, 2> FindMargins(const Print& print, Level contrast, int dots
     return {left.Dots(), right.Dots()};
 }
 
+// The dots of a side that lie on one line.
+std::span<const LineDot> FindFullestLine(LineDots& dots, double slope) {
+    constexpr double width = 3;
+    const auto place = [slope](const LineDot& dot) { return dot.across - slope * dot.along; };
+    std::ranges::sort(dots, {}, place);
+    std::span<const LineDot> fullest;
+    for (auto from = dots.begin(), end = from; from != dots.end(); ++from) {
+        while (end != dots.end() && place(*end) <= place(*from) + width) ++end;
+        if (end - from > std::ssize(fullest)) fullest = {from, end};
+    }
+    return fullest;
+}
+
+// Short lines are too coarse to be told by their sharpness alone, so the straightest through their dots counts.
+LineAngle FindMarginAngle(std::array<LineDots, 2> sides, double widest) {
+    constexpr std::size_t least = 16, few = 30;
+    constexpr double degree = std::numbers::pi / 180, most = 0.8;
+    const std::size_t count = sides[0].size() + sides[1].size();
+    if (count < least) return {};
+    LineAngle angle = FindLineAngle(sides, widest, blur);
+    std::size_t onLines = 0;
+    double shared = 0, spread = 0;
+    for (LineDots& dots : sides) {
+        const auto line = FindFullestLine(dots, std::tan(angle.degrees * degree));
+        onLines += line.size();
+        double along = 0, across = 0;
+        for (const LineDot& dot : line) along += dot.along / line.size(), across += dot.across / line.size();
+        for (const LineDot& dot : line) {
+            shared += (dot.along - along) * (dot.across - across);
+            spread += (dot.along - along) * (dot.along - along);
+        }
+    }
+    if (count < few && onLines < most * count) return {};  // words that stand anywhere
+    if (angle.degrees != 0 && spread > 0) angle.degrees = std::atan(shared / spread) / degree;
+    return angle;
+}
+
 }  // namespace
 
 double FindPrintAngle(const PixelRows& page, int dotsPerInch, bool countsInk, PrintEdges edges) {
     constexpr double clear = 2, beyondDoubt = 5, alike = 0.3, widest = 10;
-    constexpr std::size_t fewLines = 150, fewMargins = 30;  // dots
+    constexpr std::size_t leastDots = 150;
     const Print print{page, countsInk};
     const Level contrast = print.Contrast();
     const LineDots lower = FindLowerEdges(print, contrast, dotsPerInch);
-    const LineAngle lines = lower.size() < fewLines ? LineAngle{} : FindLineAngle({&lower, 1}, widest, blur);
+    const LineAngle lines = lower.size() < leastDots ? LineAngle{} : FindLineAngle({&lower, 1}, widest, blur);
     if (edges == PrintEdges::Lines && lines.clarity > beyondDoubt) return lines.degrees;
-    const auto sides = FindMargins(print, contrast, dotsPerInch);
-    const LineAngle margins =
-        sides[0].size() + sides[1].size() < fewMargins ? LineAngle{} : FindLineAngle(sides, widest, blur);
+    const LineAngle margins = FindMarginAngle(FindMargins(print, contrast, dotsPerInch), widest);
     const bool agree =
         std::abs(margins.degrees - lines.degrees) < alike && std::min(margins.clarity, lines.clarity) > clear;
     const bool isUpright =

@@ -138,7 +138,8 @@ bool HasHalftone(const Page& page) {
 BlankVerdict TellBlank(const Page& page, const ZELK_IMG_PRM& parameters,
                        const BlankDistinctionParams& distinction) {
     if (!distinction.enable) return PageWithContent;
-    const Inside paper(page, FindPaper(page, parameters), distinction.margin);
+    const int rim = distinction.margin * 3 / 5;  // cheques are endorsed close to their edges
+    const Inside paper(page, FindPaper(page, parameters), rim);
     const Page ink = FindInk(page, distinction.level);
     PrintOnPage print(page.width, page.height, page.dpiX);
     bool hasPaper = false;

@@ -166,7 +166,7 @@ bool FilterSheets::IsBlank(const Picture& picture) {
     how.blackLevel = static_cast<BYTE>(picture.backLevel);
     TellSize(picture, how);
     BlankDistinctionParams blanks = how_.blanks;
-    blanks.margin = static_cast<WORD>(Dots(3, dotsPerInch));
+    blanks.margin = static_cast<WORD>(Dots(5, dotsPerInch));
     int verdict = PageWithContent;
     auto* look = mink_.Find<decltype(ImgFlt_Distin_Blank)>("ImgFlt_Distin_Blank");
     if (look(&record, &how, &blanks, &verdict) != IMG_FLT_OK) throw error::ImageFilterFailed;
