@@ -8,6 +8,7 @@ namespace {
 
 using testing::Each;
 using testing::ElementsAre;
+using testing::ElementsAreArray;
 
 // A row of grey pixels through the filters.
 std::vector<int> Filter(const std::vector<int>& tones, int bits, ZELK_IMG_PRM parameters, int expected = 0) {
@@ -234,16 +235,18 @@ TEST(Mink, RemovesSpecks) {
         });
     };
     const Picture page = {
-        "##....#..###",  //
-        "##...#......",  //
-        "..........#.",  //
-        "#.#......#.#",  //
-        "###.....#..#",
+        "##.........#..........###..........####....",  //
+        "##..........#......................####....",  //
+        "...................................####....",  //
+        "...................................####.##.",  // a letter and the point behind it
+        "...................................####.##.",
     };
-    EXPECT_THAT(Filter(page, specks(2, 1)),
-                ElementsAre(".........###", "............", "..........#.", "#.#......#.#", "###.....#..#"));
-    EXPECT_THAT(Filter(page, specks(3, 1)),
-                ElementsAre("............", "............", "..........#.", ".........#.#", "........#..#"));
+    Picture clean = page;
+    clean[0] = "......................###..........####....";
+    clean[1] = clean[2];
+    EXPECT_THAT(Filter(page, specks(2, 1)), ElementsAreArray(clean));
+    clean[0] = clean[2];
+    EXPECT_THAT(Filter(page, specks(3, 1)), ElementsAreArray(clean));
     EXPECT_THAT(Filter({"######", "#.####", "####.#", "####..", "######"}, specks(1, 0)),
                 ElementsAre("######", "######", "####.#", "####..", "######"));
 }

@@ -94,8 +94,10 @@ void FilterPage(Page& page, const ZELK_IMG_PRM& parameters) {
         Binarise(page, parameters);
         if (parameters.autoBdrRmvl == 1 && borderLast) RemoveBorder(page, parameters);
     }
-    if (parameters.noise_matrix)
-        RemoveSpecks(page.AsWritable(), parameters.noise_matrix, parameters.noise_kind);
+    if (parameters.noise_matrix && parameters.noise_kind)
+        RemoveDust(page.AsWritable(), parameters.noise_matrix, page.dpiX);
+    else if (parameters.noise_matrix)
+        RemoveSpecks(page.AsWritable(), parameters.noise_matrix, false);
     if (parameters.borderInterval) PaintFrame(page, parameters.borderInterval);
     if (parameters.invert == 1) Invert(page);
     if (parameters.flip_H == 1) Mirror(page);
