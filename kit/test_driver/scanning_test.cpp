@@ -13,6 +13,7 @@
 #include "platform/system/sync.h"
 #include "platform/system/time.h"
 #include "sim/simulator.h"
+#include "sim/testing/drawn_sheet.h"
 
 namespace {
 
@@ -22,18 +23,14 @@ constexpr int blank = 255 / step;
 
 // Sheets that tell their number by their shade. Their backs are blank.
 std::string NumberedSheet(int number) {
-    const std::string path = LinuxPath(TempFolder()) + "/" + std::to_string(number) + ".png";
-    if (!std::filesystem::exists(path)) {
-        cairo_surface_t* paper = cairo_image_surface_create(CAIRO_FORMAT_RGB24, 4 * side, 4 * side);
-        cairo_t* pen = cairo_create(paper);
-        const double shade = number * step / 255.0;
-        cairo_set_source_rgb(pen, shade, shade, shade);
-        cairo_paint(pen);
-        cairo_surface_write_to_png(paper, path.c_str());
-        cairo_destroy(pen);
-        cairo_surface_destroy(paper);
+    const std::string path = TempFolder() + "\\" + std::to_string(number) + ".png";
+    if (!std::filesystem::exists(LinuxPath(path))) {
+        sim::DrawSheet(path, 4 * side, 4 * side, [shade = number * step / 255.0](cairo_t* paper) {
+            cairo_set_source_rgb(paper, shade, shade, shade);
+            cairo_paint(paper);
+        });
     }
-    return SystemPath(path);
+    return path;
 }
 
 int NumberOf(std::span<const BYTE> page) {

@@ -7,7 +7,7 @@
 
 #include "drivers/brisca/curlew/testing/fixture.h"
 #include "drivers/brisca/device.h"
-#include "platform/system/paths.h"
+#include "sim/testing/drawn_sheet.h"
 #include "sim/testing/photograph.h"
 
 namespace {
@@ -458,19 +458,15 @@ TEST_F(Curlew, BlackAndWhiteIsAsDarkAsItsBrightnessSays) {
 
 // Half a letter with a line of text and, far below, a name that is signed with a thin pen, and a page number.
 void DrawSigned(const char* path) {
-    const std::unique_ptr<cairo_surface_t, void (*)(cairo_surface_t*)> paper(
-        cairo_image_surface_create(CAIRO_FORMAT_RGB24, 2550, 1650), cairo_surface_destroy);
-    const std::unique_ptr<cairo_t, void (*)(cairo_t*)> pen(cairo_create(paper.get()), cairo_destroy);
-    cairo_set_source_rgb(pen.get(), 1, 1, 1);
-    cairo_paint(pen.get());
-    cairo_set_source_rgb(pen.get(), 0.1, 0.1, 0.5);
-    cairo_rectangle(pen.get(), 300, 200, 1500, 30);
-    cairo_fill(pen.get());
-    for (int x = 0; x < 500; x += 5) cairo_line_to(pen.get(), 1500 + x, 1300 + 60 * std::sin(x / 40.0));
-    cairo_stroke(pen.get());
-    cairo_rectangle(pen.get(), 1250, 1560, 5, 30);  // a page number: 1
-    cairo_fill(pen.get());
-    cairo_surface_write_to_png(paper.get(), LinuxPath(path).c_str());
+    sim::DrawSheet(path, 2550, 1650, [](cairo_t* pen) {
+        cairo_set_source_rgb(pen, 0.1, 0.1, 0.5);
+        cairo_rectangle(pen, 300, 200, 1500, 30);
+        cairo_fill(pen);
+        for (int x = 0; x < 500; x += 5) cairo_line_to(pen, 1500 + x, 1300 + 60 * std::sin(x / 40.0));
+        cairo_stroke(pen);
+        cairo_rectangle(pen, 1250, 1560, 5, 30);  // a page number: 1
+        cairo_fill(pen);
+    });
 }
 
 TEST_F(Curlew, PagesThatAreCutToTheirPrintHaveAllOfIt) {

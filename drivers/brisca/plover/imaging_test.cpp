@@ -1,6 +1,4 @@
 // What the host does with pages: through the driver, from a simulated scanner.
-#include <cairo.h>
-
 #include <cmath>
 #include <filesystem>
 #include <numbers>
@@ -14,6 +12,7 @@
 #include "platform/system/paths.h"
 #include "platform/system/registry.h"
 #include "platform/window/testing.h"
+#include "sim/testing/drawn_sheet.h"
 #include "sim/testing/photograph.h"
 
 namespace {
@@ -209,28 +208,22 @@ TEST_F(PloverPages, TheBestBrightnessLeavesWhitePaperAndPhotographsAlone) {
 // Upside down, with dust and a punched hole, as large as the scanned area.
 std::string DrawDirtyPage() {
     constexpr int width = 1854, lines = 826, dotsPerInch = 300;
-    const std::string path = LinuxPath(TempFolder() + "\\dirty.png");
-    cairo_surface_t* surface = cairo_image_surface_create(CAIRO_FORMAT_RGB24, width, lines);
-    cairo_t* page = cairo_create(surface);
-    cairo_set_source_rgb(page, 1, 1, 1);
-    cairo_paint(page);
-    cairo_set_source_rgb(page, 0, 0, 0);
-    for (int i = 0; i < 50; ++i) cairo_rectangle(page, 20 + 24 * i, 8 + i % 3, 1, 1);
-    cairo_fill(page);
-    cairo_arc(page, 90, 410, 3.0 * dotsPerInch / 25.4, 0, 7);
-    cairo_fill(page);
-    cairo_translate(page, width, lines);
-    cairo_rotate(page, std::numbers::pi);
-    cairo_set_font_size(page, 38);
-    for (int line = 0; line < 9; ++line) {
-        cairo_move_to(page, 60, 100 + 75 * line);
-        cairo_show_text(page,
-                        "The bold fellow held the old ladder while all the children looked on that hill");
-    }
-    cairo_surface_write_to_png(surface, path.c_str());
-    cairo_destroy(page);
-    cairo_surface_destroy(surface);
-    return path;
+    const std::string path = TempFolder() + "\\dirty.png";
+    sim::DrawSheet(path, width, lines, [](cairo_t* page) {
+        for (int i = 0; i < 50; ++i) cairo_rectangle(page, 20 + 24 * i, 8 + i % 3, 1, 1);
+        cairo_fill(page);
+        cairo_arc(page, 90, 410, 3.0 * dotsPerInch / 25.4, 0, 7);
+        cairo_fill(page);
+        cairo_translate(page, width, lines);
+        cairo_rotate(page, std::numbers::pi);
+        cairo_set_font_size(page, 38);
+        for (int line = 0; line < 9; ++line) {
+            cairo_move_to(page, 60, 100 + 75 * line);
+            cairo_show_text(page,
+                            "The bold fellow held the old ladder while all the children looked on that hill");
+        }
+    });
+    return LinuxPath(path);
 }
 
 TEST_F(PloverPages, TheBestBrightnessLeavesLightWritingReadable) {
@@ -238,19 +231,16 @@ TEST_F(PloverPages, TheBestBrightnessLeavesLightWritingReadable) {
     host.Set(tag::XResolution, 300);
     host.Set(tag::Brightness, -3);
     for (const bool isLight : {false, true}) {
-        const std::string path = LinuxPath(TempFolder() + (isLight ? "\\light.png" : "\\dark.png"));
-        cairo_surface_t* surface = cairo_image_surface_create(CAIRO_FORMAT_RGB24, width, lines);
-        cairo_t* page = cairo_create(surface);
-        cairo_set_source_rgb(page, 1 - ground / 255.0, 1 - ground / 255.0, 1 - ground / 255.0);
-        cairo_paint(page);
-        cairo_set_source_rgb(page, isLight, isLight, isLight);
-        cairo_set_font_size(page, 50);
-        cairo_move_to(page, 100, 400);
-        cairo_show_text(page, "The bold fellow held the old ladder");
-        cairo_surface_write_to_png(surface, path.c_str());
-        cairo_destroy(page);
-        cairo_surface_destroy(surface);
-        EXPECT_NEAR(Scan(path).at(0).data[100 * width + 900], isLight ? ground : ground - 64, 3);
+        const std::string path = TempFolder() + (isLight ? "\\light.png" : "\\dark.png");
+        sim::DrawSheet(path, width, lines, [isLight](cairo_t* page) {
+            cairo_set_source_rgb(page, 1 - ground / 255.0, 1 - ground / 255.0, 1 - ground / 255.0);
+            cairo_paint(page);
+            cairo_set_source_rgb(page, isLight, isLight, isLight);
+            cairo_set_font_size(page, 50);
+            cairo_move_to(page, 100, 400);
+            cairo_show_text(page, "The bold fellow held the old ladder");
+        });
+        EXPECT_NEAR(Scan(LinuxPath(path)).at(0).data[100 * width + 900], isLight ? ground : ground - 64, 3);
     }
 }
 

@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "drivers/wendrel/testing/fixture.h"
-#include "platform/system/paths.h"
+#include "sim/testing/drawn_sheet.h"
 
 namespace {
 
@@ -57,16 +57,11 @@ std::string WritePaper(bool isSideways) {
     const char* path = isSideways ? "C:\\sideways.png" : "C:\\upright.png";
     int width = 1748, lines = 2480;
     if (isSideways) std::swap(width, lines);
-    const std::unique_ptr<cairo_surface_t, void (*)(cairo_surface_t*)> surface(
-        cairo_image_surface_create(CAIRO_FORMAT_RGB24, width, lines), cairo_surface_destroy);
-    const std::unique_ptr<cairo_t, void (*)(cairo_t*)> page(cairo_create(surface.get()), cairo_destroy);
-    cairo_set_source_rgb(page.get(), 1, 1, 1);
-    cairo_paint(page.get());
-    cairo_set_source_rgb(page.get(), 0, 0, 0);
-    for (int at = 100; at < std::min(width, lines) - 200; at += 150)
-        cairo_rectangle(page.get(), at, at, 90, 50);
-    cairo_fill(page.get());
-    cairo_surface_write_to_png(surface.get(), LinuxPath(path).c_str());
+    sim::DrawSheet(path, width, lines, [&](cairo_t* page) {
+        for (int at = 100; at < std::min(width, lines) - 200; at += 150)
+            cairo_rectangle(page, at, at, 90, 50);
+        cairo_fill(page);
+    });
     return path;
 }
 

@@ -2,7 +2,7 @@
 #include "drivers/wendrel/testing/fixture.h"
 #include "platform/system/files.h"
 #include "platform/system/module.h"
-#include "platform/system/paths.h"
+#include "sim/testing/drawn_sheet.h"
 
 namespace {
 
@@ -96,16 +96,11 @@ TEST_F(Osprey, WhatIsWrittenInPencilOrColouredInkIsntBlank) {
 TEST_F(Osprey, AnEndorsedChequeIsntBlank) {
     constexpr const char* path = "C:\\endorsed.png";
     constexpr int width = 1800, lines = 825;  // 300 dpi
-    const std::unique_ptr<cairo_surface_t, void (*)(cairo_surface_t*)> cheque(
-        cairo_image_surface_create(CAIRO_FORMAT_RGB24, width, lines), cairo_surface_destroy);
-    const std::unique_ptr<cairo_t, void (*)(cairo_t*)> ink(cairo_create(cheque.get()), cairo_destroy);
-    cairo_set_source_rgb(ink.get(), 1, 1, 1);
-    cairo_paint(ink.get());
-    cairo_set_source_rgb(ink.get(), 0, 0, 0);
-    cairo_set_font_size(ink.get(), 45);
-    cairo_move_to(ink.get(), 60, 60);
-    cairo_show_text(ink.get(), "For deposit only to the account of the payee");
-    cairo_surface_write_to_png(cheque.get(), LinuxPath(path).c_str());
+    sim::DrawSheet(path, width, lines, [](cairo_t* cheque) {
+        cairo_set_font_size(cheque, 45);
+        cairo_move_to(cheque, 60, 60);
+        cairo_show_text(cheque, "For deposit only to the account of the payee");
+    });
 
     Choose(ImageKind::Grey, false);
     host->Set(setting::RemoveBlankPages, 1);
@@ -407,7 +402,8 @@ TEST_F(Osprey, ScanningLeavesTheSettingsAlone) {
         {"compressed", [&] { host->Set(tag::Compression, compression::Group4); }},
         {"as for a fax",
          [&] { host->Set(tag::Compression, compression::Group3), host->Set(tag::Group3Options, 1); }},
-        {"filtered", [&] { host->Set(tag::Compression, compression::Group4), host->Set(setting::Deskew, 1); }},
+        {"filtered",
+         [&] { host->Set(tag::Compression, compression::Group4), host->Set(setting::Deskew, 1); }},
         {"grey", [&] { Choose(ImageKind::Grey, true), host->Set(setting::Crop, 1); }},
         {"JPEG", [&] { Choose(ImageKind::Colour, true), host->Set(tag::Compression, compression::Jpeg); }},
         {"JPEG that ends", [&] { Choose(ImageKind::Colour, true), host->Set(jpegTransfer, 1); }},
