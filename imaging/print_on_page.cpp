@@ -59,7 +59,9 @@ Kind KindOf(const Piece& piece, bool isCoarse, bool isAtEdge) {
     // Solid things are pictures, bars and the headings of tables, or creases and what lies behind a sheet that isn't straight.
     if (length > largestSpot && black > 0.8 && gaps < 0.1) {
         constexpr double bothSides = 1.4, alongTwoEdges = 3;
-        const bool isBent = !isAtEdge && piece.Bend() > straight;  // a bold word is as solid as a crease
+        // A bold word is as solid as a crease, but fills its room or bends more for its length.
+        const bool isBent =
+            !isAtEdge && piece.Bend() > straight && (filled > 0.35 || piece.Bend() > length / 40.0);
         const bool isDamage = length >= shortestLine && filled <= 0.6 && !isBent &&
                               outline < (isAtEdge ? alongTwoEdges : bothSides);
         return isDamage ? Kind::Damage : Kind::Picture;
@@ -183,18 +185,20 @@ class PageInParts {
         double both = 0;
         for (const bool isLevel : {true, false}) {
             Places found;
-            int sum = 0;
+            int sum = 0, ends = 0;  // of lines, at the edges
             ForEachPiece(FindThin(isLevel), 1, [&](const Piece& piece, const Places& places) {
                 const int length = isLevel ? piece.Width() : piece.Height();
                 const bool isThin = piece.parts <= 2.3 * length,
                            isSolid = length >= shortestLine && piece.Blackness() > 0.55;
                 if (length < shortest || (!isThin && !isSolid) || piece.Bend() > straight) return;
                 sum += length;
+                ends += isLevel ? (piece.left <= left_) + (piece.right >= left_ + width_ - 1)
+                                : (piece.top <= top_) + (piece.bottom >= top_ + length_ - 1);
                 found.insert(found.end(), places.begin(), places.end());
             });
             const double count = static_cast<double>(sum) / (isLevel ? width_ : length_);
             if (count > most) Weigh(found, lineWeight);
-            both += count;
+            both += std::max(count - ends / 2.0, 0.0);  // creases go from edge to edge
             lines.insert(lines.end(), found.begin(), found.end());
         }
         if (both > mostOfBoth) Weigh(lines, lineWeight);

@@ -121,6 +121,20 @@ const PageCase cases[] = {
          DrawLine(page, 0, 198, a4Width, 197, 0.4);
          DrawLine(page, 70, 0, 70, a4Length, 0.2);
      }},
+    {"many of them", true,
+     [](cairo_t* page) {
+         for (int crease = 0; crease < 4; ++crease)
+             DrawLine(page, 0, 50 + 55 * crease, a4Width, 51 + 55 * crease, 0.6);
+         for (int streak = 0; streak < 5; ++streak)
+             DrawLine(page, 25 + 38 * streak, 0, 25 + 38 * streak, a4Length, 0.3);
+     }},
+    {"a bent crease", true,
+     [](cairo_t* page) {
+         cairo_set_line_width(page, 2.2);
+         cairo_move_to(page, 45, 150);
+         cairo_curve_to(page, 85, 160, 125, 160, 165, 150);
+         cairo_stroke(page);
+     }},
     {"a perforation", true,
      [](cairo_t* page) {
          for (double y = 0; y < a4Length; y += 3) DrawLine(page, 12, y, 12, y + 1.6, 1.2);

@@ -110,8 +110,8 @@ Page FindInk(const Page& page, BYTE level) {
 constexpr int squaresPerInch = 6;  // as high as a line of text
 
 int SideOfSquare(const Page& page) {
-    constexpr int usual = 200, least = 8, most = 250;
-    return std::clamp((page.dpiX > 0 ? page.dpiX : usual) / squaresPerInch, least, most);
+    constexpr int least = 8, most = 250;
+    return std::clamp(page.DotsPerInch() / squaresPerInch, least, most);
 }
 
 // In black and white a photograph may have no paper, only dots that lie as close as dust on the backing.

@@ -26,6 +26,7 @@ class Page {
     int dpiX = 0;
     int dpiY = 0;
 
+    int DotsPerInch() const { return dpiX > 0 ? dpiX : 200; }  // the usual, where nobody says
     BYTE* Row(int y) const { return rows_ + static_cast<std::size_t>(y) * rowBytes; }
     std::span<BYTE> Rows(int first, int end) const { return {Row(first), Row(end)}; }
     PixelRows AsRows() const { return {rows_, rowBytes, width, height, bits}; }

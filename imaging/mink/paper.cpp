@@ -41,8 +41,8 @@ std::optional<PaperPlace> FindLight(const Page& page, int dotsPerInch) {
 }  // namespace
 
 static std::optional<PaperPlace> LookForPaper(const Page& page, const ZELK_IMG_PRM& parameters) {
-    constexpr int luminanceFirst = 2, usual = 200;
-    const int dotsPerInch = page.dpiX > 0 ? page.dpiX : usual;
+    constexpr int luminanceFirst = 2;
+    const int dotsPerInch = page.DotsPerInch();
     Page seen = page;
     if (page.bits == 4) seen = WithBytes(page);
     if (page.bits == 24 && page.order == luminanceFirst) seen = MakeGrey(page);

@@ -95,7 +95,7 @@ void FilterPage(Page& page, const ZELK_IMG_PRM& parameters) {
         if (parameters.autoBdrRmvl == 1 && borderLast) RemoveBorder(page, parameters);
     }
     if (parameters.noise_matrix && parameters.noise_kind)
-        RemoveDust(page.AsWritable(), parameters.noise_matrix, page.dpiX);
+        RemoveDust(page.AsWritable(), parameters.noise_matrix, page.DotsPerInch());
     else if (parameters.noise_matrix)
         RemoveSpecks(page.AsWritable(), parameters.noise_matrix, false);
     if (parameters.borderInterval) PaintFrame(page, parameters.borderInterval);
