@@ -105,6 +105,21 @@ struct Ground {
     bool Has(int tone) const { return std::abs(tone - ink) <= uneven; }
 };
 
+// Letters have strokes, with the ground on both sides. Holes and the edge of a sheet don't.
+int CountStrokes(const GreyPage& part, int limit, bool areDark) {
+    int strokes = 0;
+    for (int y = 0; y < part.lines; ++y) {
+        const std::uint8_t* ink = part.Row(y);
+        const auto isGround = [&](int x) { return (ink[x] >= limit) != areDark; };
+        bool isBehindGround = false;
+        for (int x = 0; x < part.width; ++x) {
+            strokes += isGround(x) && isBehindGround && !isGround(x - 1);
+            isBehindGround |= isGround(x);
+        }
+    }
+    return strokes;
+}
+
 Ground FindGround(const GreyPage& part) {
     constexpr int contrast = 64, blur = 8;
     std::array<int, 256> dots{};
@@ -119,26 +134,19 @@ Ground FindGround(const GreyPage& part) {
     const auto countBetween = [&](int lighter, int darker) {  // without both
         return std::accumulate(dots.begin() + lighter + 1, dots.begin() + darker, 0);
     };
-    // The light of a sheet falls on what lies beside it: that is still the darkest.
+    const auto endsAtInk = [&](int margin) {
+        return 8 * countBetween(ground.usual + blur, ground.ink - margin) < count;
+    };
+    // The light of a sheet falls on what lies beside it: that is still the darkest. Print has the ground on both sides.
     const int shine = std::min((ground.ink - ground.usual) / 3, Ground::uneven);
-    ground.isCut =
-        !ground.Has(ground.usual) && 8 * countBetween(ground.usual + blur, ground.ink - shine) < count;
+    ground.isCut = !ground.Has(ground.usual) &&
+                   (endsAtInk(blur) ||
+                    (endsAtInk(shine) && CountStrokes(part, (ground.ink + ground.usual) / 2, true) == 0));
     const int writing = skip(0, 1, specks), middle = (ground.ink + writing) / 2;
     if (ground.ink - writing < contrast) return ground;
     ground.isLetter = 3 * countBetween(writing + Ground::uneven, ground.ink - Ground::uneven) < count;
     if (ground.ink < Ground::lightest || !ground.Has(ground.usual)) return ground;
-    // Letters have strokes, with the ground on both sides. Holes and the edge of a sheet don't.
-    int strokes = 0;
-    for (int y = 0; y < part.lines; ++y) {
-        const std::uint8_t* ink = part.Row(y);
-        bool isBehindGround = false;
-        for (int x = 0; x < part.width; ++x) {
-            const bool isGround = ink[x] >= middle;
-            strokes += isGround && isBehindGround && ink[x - 1] < middle;
-            isBehindGround |= isGround;
-        }
-    }
-    if (4 * strokes >= part.lines) ground.limit = middle;
+    if (4 * CountStrokes(part, middle, false) >= part.lines) ground.limit = middle;
     return ground;
 }
 

@@ -67,9 +67,22 @@ Neighbourhood Surroundings(const HipBlackAndWhite& wanted) {
     return around;
 }
 
-ROW_LOOP void MixIn(const std::uint8_t* row, int share, int width, std::uint8_t* target) {
-    for (int x = 0; x < width; ++x)
-        target[x] = static_cast<std::uint8_t>((row[x] * share + target[x] * (256 - share)) >> 8);
+// Only where tones are as far apart as print and its ground: those of patterns aren't.
+ROW_LOOP void MixInPrint(const std::uint8_t* above, const std::uint8_t* row, const std::uint8_t* below,
+                         int share, int width, std::uint8_t* target) {
+    constexpr int contrast = 168;
+    for (int x = 1; x < width - 1; ++x) {
+        const auto darkest = [x](const std::uint8_t* ink) {
+            return std::max({ink[x - 1], ink[x], ink[x + 1]});
+        };
+        const auto lightest = [x](const std::uint8_t* ink) {
+            return std::min({ink[x - 1], ink[x], ink[x + 1]});
+        };
+        const int range = std::max({darkest(above), darkest(row), darkest(below)}) -
+                          std::min({lightest(above), lightest(row), lightest(below)});
+        const int mixed = (row[x] * share + target[x] * (256 - share)) >> 8;
+        target[x] = static_cast<std::uint8_t>(range >= contrast ? mixed : target[x]);
+    }
 }
 
 // A blur evens out the fine patterns of cheques. On coarse pages strokes of small print are as fine: blurred, they go under on
@@ -80,7 +93,9 @@ FilteredPage Evened(const GreyPage& ink, int dotsPerInch) {
     FilteredPage evened = Blurred(ink);
     if (sharp == 0) return evened;
     ForRowBands(ink.lines, ink.rowBytes, [&](int first, int end) {
-        for (int y = first; y < end; ++y) MixIn(ink.Row(y), sharp, ink.width, evened.Row(y));
+        for (int y = first; y < end; ++y)
+            MixInPrint(ink.Row(std::max(y - 1, 0)), ink.Row(y), ink.Row(std::min(y + 1, ink.lines - 1)),
+                       sharp, ink.width, evened.Row(y));
     });
     return evened;
 }

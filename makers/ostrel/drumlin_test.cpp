@@ -239,6 +239,21 @@ TEST(Drumlin, SmallPrintOnABlackBarAndBelowItStaysReadableOnCoarsePages) {
     EXPECT_TRUE(make(HipIntelligent) == make(HipThreshold));
 }
 
+TEST(Drumlin, AChequesPatternStaysWhiteOnCoarsePages) {
+    constexpr int coarse = 150, side = 200;
+    constexpr BYTE paper = 235, pattern = 125;
+    sim::Picture raw{.width = side, .rows = side, .bitsPerPixel = 8, .rowBytes = side, .data = {}};
+    for (int y = 0; y < side; ++y)
+        for (int x = 0; x < side; ++x) raw.data.push_back((x + y) % 4 == 0 ? pattern : paper);
+    Page page(raw, coarse);
+    page.record.levels.format = HipNothing;
+    page.record.bits.method = HipIntelligent;
+    page.record.bits.cropping = HipFixed;
+    page.record.bits.width = page.record.bits.length = side;
+    EXPECT_EQ(page.Run(), HipDone);
+    EXPECT_THAT(page.bits, testing::Each(0));
+}
+
 // Blades of grass in the sun stand on darker ones as letters do on a ground, but there the tones pass into each other.
 TEST(Drumlin, APhotographIsNoGroundWithWriting) {
     sim::Picture raw = Draw("letter", ImageKind::Grey, resolution, 0);
