@@ -143,6 +143,12 @@ class Margin {
 // Where print begins and ends beside wide gaps: paragraphs, columns of figures, photographs. A stroke of a pen may lie as it likes.
 std::array<LineDots, 2> FindMargins(const Print& print, Level contrast, int dotsPerInch) {
     constexpr std::ptrdiff_t gap = 25, widestStroke = 12;
+    struct Part {
+        std::ptrdiff_t first, last;
+        bool begins, ends;
+        bool IsStroke() const { return begins && ends && last - first < widestStroke; }
+    };
+    std::vector<Part> parts;  // of a row
     const int hundredth = std::max(dotsPerInch / 100, 1);
     const int rows = print.page.lines / hundredth;
     const auto columns = static_cast<std::size_t>(print.page.width / hundredth);
@@ -154,20 +160,25 @@ std::array<LineDots, 2> FindMargins(const Print& print, Level contrast, int dots
         FindChanges(light.data() + blur, light.data(), changes.size(), contrast, changes.data());
         const auto isDarker = [&](std::ptrdiff_t x) { return light[x + blur] < light[x]; };
         std::ptrdiff_t first = 0, last = -gap - 1;
+        parts.clear();
         for (auto at = changes.begin();; ++at) {
             at = std::find(at, changes.end(), 1);
             const std::ptrdiff_t x = at - changes.begin();
             const bool isEnd = at == changes.end();
             if (isEnd || x - last > gap) {
-                const bool begins = last >= 0 && isDarker(first), ends = last >= 0 && !isDarker(last);
-                const bool isStroke = begins && ends && last - first < widestStroke;
-                // What goes on beyond the image has no side there.
-                if (begins && !isStroke && first > 0) left.Add(static_cast<int>(first), y);
-                if (ends && !isStroke && last < std::ssize(changes) - 1) right.Add(static_cast<int>(last), y);
+                if (last >= 0) parts.push_back({first, last, isDarker(first), !isDarker(last)});
                 first = x;
             }
             if (isEnd) break;
             last = x;
+        }
+        // Rules and frames have another beside them.
+        const bool hasRules = std::ranges::count_if(parts, &Part::IsStroke) > 1;
+        for (const Part& part : parts) {
+            if (part.IsStroke() && !hasRules) continue;
+            // What goes on beyond the image has no side there.
+            if (part.begins && part.first > 0) left.Add(static_cast<int>(part.first), y);
+            if (part.ends && part.last < std::ssize(changes) - 1) right.Add(static_cast<int>(part.last), y);
         }
         left.EndRow(y);
         right.EndRow(y);

@@ -41,12 +41,28 @@ std::vector<RECT> JoinLines(std::vector<RECT> letters, int millimetre) {
     struct Line {
         RECT box;
         int letters;
-        LONG gap;  // the widest
+        LONG gap = 0;  // the widest
+        LONG lowestHead = box.top, highestFoot = box.bottom;
+        bool hasStroke = IsStroke(box);
 
-        // Dust doesn't lie as close as the letters of a short word.
+        // Dust and scratches don't lie as close as the letters of a short word, nor on one line.
         bool IsWriting() const {
             constexpr int fewest = 4, inWord = 3;
-            return letters >= fewest || (letters == inWord && 2 * gap < box.bottom - box.top);
+            const LONG height = box.bottom - box.top;
+            const bool isLevel = 8 * std::min(lowestHead - box.top, box.bottom - highestFoot) <= height;
+            return letters >= fewest || (letters == inWord && !hasStroke && isLevel && 4 * gap < height);
+        }
+        void Add(const RECT& letter) {
+            gap = std::max(gap, letter.left - box.right);
+            lowestHead = std::max(lowestHead, letter.top);
+            highestFoot = std::min(highestFoot, letter.bottom);
+            hasStroke |= IsStroke(letter);
+            box = {box.left, std::min(box.top, letter.top), std::max(box.right, letter.right),
+                   std::max(box.bottom, letter.bottom)};
+            ++letters;
+        }
+        static bool IsStroke(const RECT& letter) {
+            return 4 * (letter.right - letter.left) < letter.bottom - letter.top;
         }
     };
     std::vector<Line> open;
@@ -70,14 +86,10 @@ std::vector<RECT> JoinLines(std::vector<RECT> letters, int millimetre) {
             return 2 * both > std::min(height, own) && own < 3 * height && height < 3 * own;
         });
         if (line == open.end()) {
-            open.push_back({letter, 1, 0});
+            open.push_back({letter, 1});
             continue;
         }
-        RECT& box = line->box;
-        line->gap = std::max(line->gap, letter.left - box.right);
-        box = {box.left, std::min(box.top, letter.top), std::max(box.right, letter.right),
-               std::max(box.bottom, letter.bottom)};
-        ++line->letters;
+        line->Add(letter);
     }
     close([](const Line&) { return true; });
     return lines;

@@ -190,7 +190,7 @@ struct BackingLimits {
 };
 
 // The backing shows along the border, at least here and there; how far it strays there tells the sensor's noise.
-std::optional<BackingLimits> LimitsOfBacking(const SmallPicture& picture, int lightestBacking) {
+std::optional<BackingLimits> LimitsOfBacking(const SmallPicture& picture, int lightestBacking, bool byMost) {
     constexpr double uneven = 25, deviations = 2.5, grey = 100, lightest = 180, darkestPaper = 0.6;
     const double gap = picture.isHalftone ? 20 : 4,
                  least = picture.isHalftone ? 20 : 8;  // few shades are left there
@@ -218,13 +218,13 @@ std::optional<BackingLimits> LimitsOfBacking(const SmallPicture& picture, int li
         while (end != pieces.end() && end->mean < std::min(end[-1].mean + gap, first->mean + uneven)) ++end;
         return end;
     };
-    auto first = pieces.begin() + static_cast<std::ptrdiff_t>(pieces.size() / 20), end = endOf(first);
-    // Where the backing is known, a black part of the sheet that leaves the image may be darker, but less is seen of it.
-    const bool isKnown = lightestBacking < 255;
-    for (auto next = end; isKnown && next != pieces.end() && next->mean <= lightestBacking;) {
+    const auto darkest = pieces.begin() + static_cast<std::ptrdiff_t>(pieces.size() / 20);
+    auto first = darkest, end = endOf(first);
+    for (auto next = end; byMost && next != pieces.end() && next->mean <= lightestBacking;) {
         const auto from = std::exchange(next, endOf(next));
-        if (next - from > end - first) first = from, end = next;
+        if (next - from > 4 * (end - first)) first = from, end = next;
     }
+    if (byMost && first == darkest) return std::nullopt;
     const double lowest = first->mean;
     if (lowest > lightestBacking + least) return std::nullopt;
     const double highest = end[-1].mean;
@@ -467,8 +467,8 @@ bool BackingContrast::LooksDithered() const {
     return seen > 2 * light;
 }
 
-std::optional<OutlineSearch> OutlineSearch::On(const BackingContrast& contrast, int dotsPerInch,
-                                               int accuracy) {
+std::optional<OutlineSearch> OutlineSearch::On(const BackingContrast& contrast, int dotsPerInch, int accuracy,
+                                               bool byMost) {
     const PixelRows& image = contrast.Image();
     const int finest = contrast.IsHalftone() ? halftoneDots : 1;
     const int step =
@@ -476,7 +476,7 @@ std::optional<OutlineSearch> OutlineSearch::On(const BackingContrast& contrast, 
     if (std::min(image.width, image.lines) < 2 * step) return std::nullopt;
     const SmallPicture seen(contrast, step);
     SmallPicture picture = LevelledOut(seen);
-    const auto limits = LimitsOfBacking(picture, contrast.LightestBacking());
+    const auto limits = LimitsOfBacking(picture, contrast.LightestBacking(), byMost);
     if (!limits || limits->backing >= 255) return std::nullopt;
     LineDots print = FindPrint(seen, limits->lowest);
     if (limits->frame > limits->backing) TakeFrameAway(picture, *limits);

@@ -75,8 +75,10 @@ struct SmallPicture {
 
 class OutlineSearch {
   public:
-    // Nothing when no backing can be told from a page. `accuracy`: places an inch that are looked at.
-    static std::optional<OutlineSearch> On(const BackingContrast& contrast, int dotsPerInch, int accuracy);
+    // Nothing when no backing can be told from a page. `accuracy`: places an inch that are looked at. The darkest along the
+    // border is the backing, or with `byMost` what far more is seen of, if there is such.
+    static std::optional<OutlineSearch> On(const BackingContrast& contrast, int dotsPerInch, int accuracy,
+                                           bool byMost = false);
 
     // Nothing when no page stands out.
     std::optional<PageOutline> Find() const;

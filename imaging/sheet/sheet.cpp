@@ -135,9 +135,10 @@ std::vector<RECT> FindWriting(const BackingContrast& contrast, int dotsPerInch) 
     return FindLightLines({dark.data(), rowBytes, image.width, image.lines, 1}, dotsPerInch);
 }
 
-std::optional<PaperPlace> FindPaper(const PixelRows& image, int dotsPerInch, const SheetView& view) {
+std::optional<PaperPlace> FindPaper(const PixelRows& image, int dotsPerInch, const SheetView& view,
+                                    bool byMost = false) {
     const BackingContrast contrast(image, view);
-    auto search = OutlineSearch::On(contrast, dotsPerInch, view.accuracy);
+    auto search = OutlineSearch::On(contrast, dotsPerInch, view.accuracy, byMost);
     if (!search) return std::nullopt;
     const auto look = [&] {
         const auto outline = search->Find();
@@ -168,6 +169,8 @@ std::optional<PaperPlace> FindPaper(const PixelRows& image, int dotsPerInch, con
 const std::optional<PaperPlace>& ScannedSheet::Paper() {
     if (std::exchange(isSought_, true)) return paper_;
     paper_ = FindPaper(image_, dotsPerInch_, view_);
+    // A black bar that leaves the image is darker than the backing.
+    if (!paper_ && view_.lightestBacking < 255) paper_ = FindPaper(image_, dotsPerInch_, view_, true);
     if (paper_ && view_.whiteNoise > 0) paper_ = WithPrintBeside(*paper_, image_, dotsPerInch_, view_);
     return paper_;
 }

@@ -201,6 +201,12 @@ TEST(Sheets, TellsHowPagesLieWithoutLinesOfText) {
              const int row = static_cast<int>(down / 18), length = 8 + row * 5 % 7;
              return right > 300 && right < 300 + length && down - 18 * row < 7 ? 20.0 : 240.0;
          }},
+        {"a thin frame",
+         [](double right, double down) {
+             const bool isInside = right > 300 && right < 540 && down > 100 &&
+                                   down<340, isWithin = right> 303 && right < 537 && down > 103 && down < 337;
+             return isInside && !isWithin ? 20.0 : 240.0;
+         }},
         {"a photograph",
          [](double right, double down) {
              return right > 200 && right < 600 && down > 100 && down < 420 ? 20 + right / 5 : 240.0;
@@ -342,6 +348,20 @@ TEST(Sheets, TellsABlackBarFromTheBacking) {
     EXPECT_NEAR(found->Left(), 60, 2);
     EXPECT_NEAR(found->Top(), 40, 2);
     EXPECT_NEAR(found->lines, 460, 2);
+}
+
+// It shows on two sides only, and there is more of the envelope along the image's border.
+TEST(Sheets, TellsADarkEnvelopeFromTheBacking) {
+    const auto lightAt = [](int x, int y) {
+        const bool isLabel = x > 300 && x < 600 && y > 200 && y < 350;
+        return x < 60 || y < 40 ? 16.0 : isLabel ? 235.0 : 56.0;
+    };
+    const DrawnPage page(lightAt);
+    const auto found = ScannedSheet(page.Rows(), 100, {.lightestBacking = 62}).Paper();
+    ASSERT_TRUE(found);
+    EXPECT_NEAR(found->Left(), 60, 2);
+    EXPECT_NEAR(found->Top(), 40, 2);
+    EXPECT_GT(found->lines, 500);
 }
 
 // ---- Sheets with dark parts that can't be told from what lies behind them. In millimetres
