@@ -202,7 +202,7 @@ std::span<const LineDot> FindFullestLine(LineDots& dots, double slope) {
 // Short lines are too coarse to be told by their sharpness alone, so the straightest through their dots counts.
 LineAngle FindMarginAngle(std::array<LineDots, 2> sides, double widest) {
     constexpr std::size_t least = 16, few = 30;
-    constexpr double degree = std::numbers::pi / 180, most = 0.8;
+    constexpr double degree = std::numbers::pi / 180, most = 0.8, coarse = 1;
     const std::size_t count = sides[0].size() + sides[1].size();
     if (count < least) return {};
     LineAngle angle = FindLineAngle(sides, widest, blur);
@@ -219,7 +219,8 @@ LineAngle FindMarginAngle(std::array<LineDots, 2> sides, double widest) {
         }
     }
     if (count < few && onLines < most * count) return {};  // words that stand anywhere
-    if (angle.degrees != 0 && spread > 0) angle.degrees = std::atan(shared / spread) / degree;
+    const double straight = spread > 0 ? std::atan(shared / spread) / degree : 0;
+    if (angle.degrees != 0 && std::abs(straight - angle.degrees) < coarse) angle.degrees = straight;
     return angle;
 }
 

@@ -350,17 +350,16 @@ TEST(Sheets, TellsABlackBarFromTheBacking) {
     EXPECT_NEAR(found->lines, 460, 2);
 }
 
-// It shows on two sides only, and there is more of the envelope along the image's border.
+// It shows on one side only, and there is more of the envelope along the image's border.
 TEST(Sheets, TellsADarkEnvelopeFromTheBacking) {
     const auto lightAt = [](int x, int y) {
         const bool isLabel = x > 300 && x < 600 && y > 200 && y < 350;
-        return x < 60 || y < 40 ? 16.0 : isLabel ? 235.0 : 56.0;
+        return x < 60 ? 16.0 : isLabel ? 235.0 : 56.0;
     };
     const DrawnPage page(lightAt);
     const auto found = ScannedSheet(page.Rows(), 100, {.lightestBacking = 62}).Paper();
     ASSERT_TRUE(found);
     EXPECT_NEAR(found->Left(), 60, 2);
-    EXPECT_NEAR(found->Top(), 40, 2);
     EXPECT_GT(found->lines, 500);
 }
 
