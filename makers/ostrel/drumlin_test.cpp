@@ -216,9 +216,21 @@ TEST(Drumlin, WhiteWritingOnAColouredGroundStaysReadable) {
         }
 }
 
+// All of a page of 150 dots an inch.
+std::vector<BYTE> MakeCoarseBits(const sim::Picture& raw, HipMethod method) {
+    Page page(raw, 150);
+    page.record.levels.format = HipNothing;
+    page.record.bits.method = method;
+    page.record.bits.cropping = HipFixed;
+    page.record.bits.width = raw.width;
+    page.record.bits.length = raw.rows;
+    EXPECT_EQ(page.Run(), HipDone);
+    return page.bits;
+}
+
 // Its strokes are a dot wide there.
 TEST(Drumlin, SmallPrintOnABlackBarAndBelowItStaysReadableOnCoarsePages) {
-    constexpr int coarse = 150, side = 200, barTop = 60, barEnd = 90;
+    constexpr int side = 200, barTop = 60, barEnd = 90;
     constexpr BYTE dark = 20, light = 235;
     sim::Picture raw{.width = side, .rows = side, .bitsPerPixel = 8, .rowBytes = side, .data = {}};
     for (int y = 0; y < side; ++y)
@@ -227,31 +239,16 @@ TEST(Drumlin, SmallPrintOnABlackBarAndBelowItStaysReadableOnCoarsePages) {
                        isOnBar = y >= barTop && y < barEnd;
             raw.data.push_back(isOnBar ? (isStroke ? light : 0) : isStroke ? dark : 255);
         }
-    const auto make = [&](HipMethod method) {
-        Page page(raw, coarse);
-        page.record.levels.format = HipNothing;
-        page.record.bits.method = method;
-        page.record.bits.cropping = HipFixed;
-        page.record.bits.width = page.record.bits.length = side;
-        EXPECT_EQ(page.Run(), HipDone);
-        return page.bits;
-    };
-    EXPECT_TRUE(make(HipIntelligent) == make(HipThreshold));
+    EXPECT_TRUE(MakeCoarseBits(raw, HipIntelligent) == MakeCoarseBits(raw, HipThreshold));
 }
 
 TEST(Drumlin, AChequesPatternStaysWhiteOnCoarsePages) {
-    constexpr int coarse = 150, side = 200;
+    constexpr int side = 200;
     constexpr BYTE paper = 235, pattern = 125;
     sim::Picture raw{.width = side, .rows = side, .bitsPerPixel = 8, .rowBytes = side, .data = {}};
     for (int y = 0; y < side; ++y)
         for (int x = 0; x < side; ++x) raw.data.push_back((x + y) % 4 == 0 ? pattern : paper);
-    Page page(raw, coarse);
-    page.record.levels.format = HipNothing;
-    page.record.bits.method = HipIntelligent;
-    page.record.bits.cropping = HipFixed;
-    page.record.bits.width = page.record.bits.length = side;
-    EXPECT_EQ(page.Run(), HipDone);
-    EXPECT_THAT(page.bits, testing::Each(0));
+    EXPECT_THAT(MakeCoarseBits(raw, HipIntelligent), testing::Each(0));
 }
 
 // Blades of grass in the sun stand on darker ones as letters do on a ground, but there the tones pass into each other.
