@@ -69,7 +69,7 @@ static Texts ReadEnvironment(const Call& call) {
 static std::string StartFailure(int code) {
     switch (code) {
         case -2:
-        case -8: return "only root can start programs for others";
+        case -8: return "this user can't start programs for others";
         case -3: return "user name or password is wrong";
         case -4: return "access is denied";
         case -5: return "the user can't log on";
@@ -135,8 +135,8 @@ const Statements& ProgramStatements() {
                         result("CODE")},
          .run = RunProgram},
         {.name = "Run Program As",
-         .does = "Starts a program as another user; only root can. Windows: 0 shown, 1 hidden, 2 large, 3 "
-                 "and 4 minimised.",
+         .does = "Starts a program as another user, with his password unless root runs the setup. Windows: 0 "
+                 "shown, 1 hidden, 2 large, 3 and 4 minimised.",
          .parameters = {path("program"), path("working folder"), commandLine("arguments"), number("window"),
                         normal("user"), text("password"), normal("domain"), result("CODE"), yesNo("waits"),
                         raw("environment")},

@@ -168,7 +168,7 @@ std::string FindProgram(const std::string& name) {
 
 BOOL CreateProcess(const char* program, const char* commandLine, const SECURITY_ATTRIBUTES*,
                    const SECURITY_ATTRIBUTES*, BOOL, DWORD flags, const void* environment, const char* folder,
-                   const STARTUPINFO*, PROCESS_INFORMATION* information) {
+                   const STARTUPINFO* startup, PROCESS_INFORMATION* information) {
     std::vector<std::string> arguments = SplitCommandLine(commandLine ? commandLine : "");
     if (arguments.empty()) arguments.emplace_back(program ? program : "");
     const std::string file = FindProgram(program ? program : arguments[0]);
@@ -189,6 +189,11 @@ BOOL CreateProcess(const char* program, const char* commandLine, const SECURITY_
         screens.emplace_back(open(screen.c_str(), O_WRONLY | O_NOCTTY | O_CLOEXEC));
         if (screens.back() >= 0) posix_spawn_file_actions_adddup2(&actions, screens.back(), number);
     }
+    const int terminal = startup ? startup->terminal : 0;
+    if (terminal) {
+        for (const int number : {STDIN_FILENO, STDERR_FILENO})
+            posix_spawn_file_actions_adddup2(&actions, terminal, number);
+    }
     posix_spawn_file_actions_adddup2(&actions, exitFile, kept);  // which lets the new program keep it
     if (isAlone) posix_spawn_file_actions_addclosefrom_np(&actions, kept + 1);
     if (folder) posix_spawn_file_actions_addchdir_np(&actions, LinuxPath(folder).c_str());
@@ -196,7 +201,7 @@ BOOL CreateProcess(const char* program, const char* commandLine, const SECURITY_
     posix_spawnattr_init(&attributes);
     if (flags & CREATE_NEW_CONSOLE) {  // away from this terminal, whose user may be another one
         posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID);
-        posix_spawn_file_actions_addopen(&actions, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
+        if (!terminal) posix_spawn_file_actions_addopen(&actions, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
     }
     pid_t id = 0;
     const int error = posix_spawn(&id, file.c_str(), &actions, &attributes, Pointers(arguments).data(),

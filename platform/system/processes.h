@@ -18,6 +18,7 @@ struct STARTUPINFO {
     char* lpTitle = nullptr;
     DWORD dwFlags = 0;
     WORD wShowWindow = 0;
+    int terminal = 0;  // this machine's: a file that the program reads from, and where it writes its errors
 };
 
 struct PROCESS_INFORMATION {

@@ -1,18 +1,24 @@
 #include "platform/system/security.h"
 
+#include <fcntl.h>
 #include <grp.h>
 #include <pwd.h>
 #include <sys/stat.h>
+#include <termios.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <cctype>
 #include <cstdio>
+#include <cstdlib>
 #include <filesystem>
 #include <memory>
+#include <span>
 #include <vector>
 
+#include "platform/system/descriptor.h"
 #include "platform/system/errors.h"
+#include "platform/system/sync.h"
 
 namespace fs = std::filesystem;
 
@@ -26,11 +32,15 @@ struct Service final : KernelObject {
 };
 
 struct User final : KernelObject {
-    explicit User(const passwd& user)
-        : id(user.pw_uid), group(user.pw_gid), name(user.pw_name), home(user.pw_dir) {}
+    User(const passwd& user, const char* secret)
+        : id(user.pw_uid),
+          group(user.pw_gid),
+          name(user.pw_name),
+          home(user.pw_dir),
+          password(secret ? secret : "") {}
     const uid_t id;
     const gid_t group;
-    const std::string name, home;
+    const std::string name, home, password;
 };
 
 bool IsMemberOf(const char* name) {
@@ -66,14 +76,6 @@ bool NobodyElseCanWrite(const std::string& linuxPath, unsigned friendly) {
     }
 }
 
-BOOL LogonUser(const char* user, const char*, const char*, DWORD, DWORD, HANDLE* token) {
-    const passwd* const found = user && *user ? getpwnam(user) : nullptr;
-    if (!found) return Fail(ERROR_LOGON_FAILURE);
-    if (geteuid() != 0 && geteuid() != found->pw_uid) return Fail(ERROR_PRIVILEGE_NOT_HELD);
-    *token = AddHandle(std::make_shared<User>(*found));
-    return *token != 0;
-}
-
 // What a program of another user needs of this one's: the language, and the way to the screen.
 static std::string EnvironmentForOthers() {
     constexpr std::string_view names[] = {"PATH=",
@@ -97,6 +99,83 @@ static std::string EnvironmentForOthers() {
     return block.append(1, '\0');
 }
 
+// The side of a terminal on which this program sits: what it writes there is typed on the other one.
+static Descriptor OpenTerminal(Descriptor& other) {
+    Descriptor own(posix_openpt(O_RDWR | O_NOCTTY | O_CLOEXEC));
+    if (own < 0 || grantpt(own) != 0 || unlockpt(own) != 0) return Descriptor();
+    char name[64] = "";
+    if (ptsname_r(own, name, sizeof(name)) != 0) return Descriptor();
+    other = Descriptor(open(name, O_RDWR | O_NOCTTY | O_CLOEXEC));
+    termios settings = {};
+    if (tcgetattr(other, &settings) != 0) return Descriptor();
+    settings.c_iflag = 0;  // a line is all that is typed, whatever its letters
+    settings.c_lflag = ICANON | ECHO;
+    std::ranges::fill(settings.c_cc, _POSIX_VDISABLE);
+    return tcsetattr(other, TCSANOW, &settings) == 0 ? std::move(own) : Descriptor();
+}
+
+// Who asks for a password switches the echo off before he does, and on again when he has it.
+static bool WaitForEcho(int terminal, bool isOn, HANDLE process) {
+    constexpr DWORD step = 10;
+    termios settings = {};
+    while (tcgetattr(terminal, &settings) == 0) {
+        if (isOn == ((settings.c_lflag & ECHO) != 0)) return true;
+        if (WaitForSingleObject(process, step) != WAIT_TIMEOUT) break;
+    }
+    return false;
+}
+
+// This machine's su lets whoever knows a user's password start programs in his name. It asks for it on a terminal alone,
+// so that the password is on no command line. The program itself doesn't see this terminal.
+static BOOL StartWithPassword(const User& user, const std::vector<std::string>& words, DWORD flags,
+                              const void* environment, const char* folder, PROCESS_INFORMATION* information) {
+    constexpr const char* withoutTerminal = R"(exec "$0" "$@" </dev/null 2>&1)";
+    std::vector<std::string> line{"/usr/bin/su", "--shell=/bin/sh", "--command", withoutTerminal,
+                                  "--",          user.name};
+    line.insert(line.end(), words.begin(), words.end());
+    STARTUPINFO startup;
+    Descriptor other;
+    const Descriptor own = OpenTerminal(other);
+    startup.terminal = other;
+    if (own < 0) return Fail(ERROR_PRIVILEGE_NOT_HELD);
+    if (!CreateProcess(nullptr, JoinCommandLine(line).c_str(), nullptr, nullptr, FALSE,
+                       flags | CREATE_NEW_CONSOLE | CREATE_WITHOUT_FILES, environment, folder, &startup,
+                       information)) {
+        return FALSE;
+    }
+    if (WaitForEcho(own, false, information->hProcess)) {
+        const std::string typed = user.password + "\n";
+        WriteAll(own, std::as_bytes(std::span(typed)));
+        WaitForEcho(own, true, information->hProcess);
+    }
+    return TRUE;
+}
+
+static bool IsPasswordRight(const User& user) {
+    constexpr DWORD yes = 42;  // su's own codes are others
+    const std::string variables = EnvironmentForOthers();
+    PROCESS_INFORMATION process;
+    if (!StartWithPassword(user, {"/bin/sh", "-c", "exit " + std::to_string(yes)}, 0, variables.data(), "/",
+                           &process)) {
+        return false;
+    }
+    WaitForSingleObject(process.hProcess, INFINITE);
+    DWORD code = 0;
+    GetExitCodeProcess(process.hProcess, &code);
+    CloseHandle(process.hThread);
+    CloseHandle(process.hProcess);
+    return code == yes;
+}
+
+BOOL LogonUser(const char* name, const char*, const char* password, DWORD, DWORD, HANDLE* token) {
+    const passwd* const found = name && *name ? getpwnam(name) : nullptr;
+    if (!found) return Fail(ERROR_LOGON_FAILURE);
+    const auto user = std::make_shared<User>(*found, password);
+    if (geteuid() != 0 && geteuid() != user->id && !IsPasswordRight(*user)) return Fail(ERROR_LOGON_FAILURE);
+    *token = AddHandle(user);
+    return *token != 0;
+}
+
 // Two tools of this machine bring the program into the user's name and home. It gets nothing else that is open or said here.
 BOOL CreateProcessAsUser(HANDLE token, const char* program, const char* commandLine,
                          const SECURITY_ATTRIBUTES* processSecurity,
@@ -109,10 +188,13 @@ BOOL CreateProcessAsUser(HANDLE token, const char* program, const char* commandL
     if (words.empty()) words.emplace_back(program ? program : "");
     words[0] = FindProgram(program ? program : words[0]);
     if (words[0].empty()) return Fail(ERROR_FILE_NOT_FOUND);
+    const std::string start = access(user->home.c_str(), X_OK) == 0 ? user->home : "/";
+    if (!folder) folder = start.c_str();
     std::string variables;
     if (user->id != geteuid()) {
         flags |= CREATE_WITHOUT_FILES;
         if (!environment) environment = (variables = EnvironmentForOthers()).data();
+        if (geteuid() != 0) return StartWithPassword(*user, words, flags, environment, folder, information);
         const std::vector<std::string> before{"/usr/bin/env",
                                               "HOME=" + user->home,
                                               "USER=" + user->name,
@@ -123,10 +205,8 @@ BOOL CreateProcessAsUser(HANDLE token, const char* program, const char* commandL
                                               "--init-groups"};
         words.insert(words.begin(), before.begin(), before.end());
     }
-    const std::string start = access(user->home.c_str(), X_OK) == 0 ? user->home : "/";
     return CreateProcess(nullptr, JoinCommandLine(words).c_str(), processSecurity, threadSecurity,
-                         inheritHandles, flags, environment, folder ? folder : start.c_str(), startup,
-                         information);
+                         inheritHandles, flags, environment, folder, startup, information);
 }
 
 HANDLE OpenSCManager(const char* computer, const char*, DWORD) {

@@ -15,8 +15,8 @@ bool IsUserInGroup(DWORD group);
 // to it. `friendly` is one more account that he trusts.
 bool NobodyElseCanWrite(const std::string& linuxPath, unsigned friendly = 0);
 
-// Root may run programs as any user, and needs no password for it. Others stay who they are: for another user they get
-// ERROR_PRIVILEGE_NOT_HELD. Without a folder a program begins at the user's home.
+// Root may run programs as any user, and needs no password for it. Others need that of the user whose program it is to be,
+// else they get ERROR_LOGON_FAILURE. Without a folder a program begins at the user's home.
 BOOL LogonUser(const char* user, const char* domain, const char* password, DWORD type, DWORD provider,
                HANDLE* token);
 BOOL CreateProcessAsUser(HANDLE token, const char* program, const char* commandLine,
