@@ -173,6 +173,7 @@ constexpr MessageRow english[] = {
      "another "
      "folder, or close this one with \"chmod go-w\" and try again."},
     {151, "Others can write to \"%1\", too, and could change the programs that you start there."},
+    {152, "Restart now?"},
 };
 
 struct Language {

@@ -82,6 +82,7 @@ enum class Message {
     TooLittleRoom = 149,
     FolderIsOpen = 150,
     OthersShareFolder = 151,
+    RestartNow = 152,
 };
 
 // Something went wrong that the user is told in their language. what() is English, for the log.

@@ -1,7 +1,10 @@
 // Statements at work in scripts, seen by what they leave in files, registry, variables and log.
 #include <fcntl.h>
 #include <gmock/gmock.h>
+#include <grp.h>
 #include <gtest/gtest.h>
+#include <sched.h>
+#include <sys/mount.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -9,6 +12,7 @@
 #include <filesystem>
 
 #include "installer/run/testing.h"
+#include "installer/script/programs.h"
 #include "installer/script/start.h"
 #include "installer/script/statement.h"
 #include "installer/script/texts.h"
@@ -19,6 +23,7 @@
 #include "platform/system/paths.h"
 #include "platform/system/registry.h"
 #include "platform/system/registry_store.h"
+#include "platform/window/dialog.h"
 #include "platform/window/message.h"
 #include "platform/window/window.h"
 #include "platform/window/window_messages.h"
@@ -536,6 +541,41 @@ TEST(InstallStatements, RootStartsProgramsForOthers) {
     fs::remove_all(folder);
 }
 
+// For a moment two more users have an account here, as nobody but this test's own child sees.
+TEST(InstallStatements, UsersStartProgramsForOthersWithTheirPassword) {
+    if (geteuid() != 0) GTEST_SKIP() << "only root can make users";
+    constexpr uid_t ann = 61234;
+    const std::string password = "Grün & \"$x";
+    const std::pair<std::string, std::string> lists[] = {
+        {"/etc/passwd", "ann:x:61234:61234::/:/bin/sh\nben:x:61235:61235::/tmp:/bin/sh\n"},
+        {"/etc/shadow",
+         "ann:*:1::::::\nben:$6$pages$qxR8ngj4tjxtSzWQw4JcLPhK51y03.jEBRvXGad7r."
+         "V761Hli98Qj3mohe1kI6pDiyMSAqQ6NrWlHozv4wmYl1:1::::::\n"}};
+    for (const auto& [list, more] : lists) {
+        WriteWholeFile(RootFolder() + list, ReadWholeFile(list).value() + more);
+        chmod((RootFolder() + list).c_str(), 0644);
+    }
+    const auto run = [&](const std::string& secret, int expected) {
+        if (unshare(CLONE_NEWNS) != 0 || mount("", "/", "", MS_REC | MS_PRIVATE, nullptr) != 0) _exit(99);
+        for (const auto& [list, more] : lists)
+            if (mount((RootFolder() + list).c_str(), list.c_str(), "", MS_BIND, nullptr) != 0) _exit(99);
+        if (setgroups(0, nullptr) + setresgid(ann, ann, ann) + setresuid(ann, ann, ann) != 0) _exit(98);
+        UserProgram program;
+        program.program = "sh";
+        program.parameters =
+            "-c \"test $(id -un) = ben -a $HOME = /tmp -a ! -t 0 -a ! -t 2 && sleep 0.2 && exit 7\"";
+        program.user = "ben";
+        program.password = secret;
+        program.wait = true;
+        const int code = RunAsUser(program);
+        std::fprintf(stderr, "exit code %d\n", code);
+        _exit(code == expected ? 0 : 1);
+    };
+    if (system("unshare --mount true") != 0) GTEST_SKIP() << "root has no rights here";
+    EXPECT_EXIT(run(password, 7), ::testing::ExitedWithCode(0), "");
+    EXPECT_EXIT(run("wrong", -3), ::testing::ExitedWithCode(0), "");
+}
+
 // His terminal is theirs to write on alone: whoever reads there gets what he types later.
 TEST(InstallStatements, NobodyReadsWhatRootTypes) {
     if (geteuid() != 0) GTEST_SKIP() << "only root can";
@@ -549,6 +589,22 @@ TEST(InstallStatements, NobodyReadsWhatRootTypes) {
     dup2(output, STDOUT_FILENO);
     for (const int file : {terminal, output, screen}) close(file);
     EXPECT_EQ(run.Value("CODE"), "7") << run.Log();
+}
+
+// A root folder of its own, as tests have it, is another computer than this one.
+TEST(InstallStatements, TheComputerRestartsWhenItsUserSaysYes) {
+    const auto restarts = [] {
+        return ReadWholeFile(RootFolder() + "/told").value_or("").find("reboot") != std::string::npos;
+    };
+    for (const int button : {IDNO, IDYES}) {
+        TestSetup run;
+        run.setup.silent = false;
+        run.wizard.button = button;
+        EXPECT_EQ(run.Execute({{"Reboot Computer"}, {"Terminate with Exit Code", {"5"}}}), 0);
+        ASSERT_EQ(run.wizard.calls.size(), 1u);
+        EXPECT_EQ(run.wizard.calls[0].find("Restart now?") == std::string::npos, HasOwnRoot());
+        EXPECT_EQ(restarts(), button == IDYES && !HasOwnRoot());
+    }
 }
 
 TEST(InstallStatements, ProgramsComeFromWhereOnlyRootCanPutThem) {

@@ -65,15 +65,24 @@ static void TerminateWithExitCode(Call& call) {
     call.engine.ended = true;
 }
 
-// Setup may not restart this computer, so its user has to know, and whoever rolls it out silently.
+// Whoever rolls the setup out silently restarts the computer himself.
 static void AskForRestart(Call& call, Message request) {
     constexpr int restartNeeded = 3010;  // as setups use to say it
     Engine& engine = call.engine;
     engine.ended = true;
-    ExitWindowsEx(EWX_REBOOT, 0);
     call.Fail(request);
-    if (engine.silent && engine.exitCode == 0) engine.exitCode = restartNeeded;
-    engine.wizard().ShowMessage(engine.WizardCaption(), engine.messages[request], MB_ICONINFORMATION);
+    if (engine.silent) {
+        if (engine.exitCode == 0) engine.exitCode = restartNeeded;
+        return;
+    }
+    const std::string& text = engine.messages[request];
+    if (!HasOwnRoot()) {
+        const std::string question = text + "\r\n\r\n" + engine.messages[Message::RestartNow];
+        const int answer = engine.wizard().ShowMessage(engine.WizardCaption(), question,
+                                                       MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2);
+        if (answer != IDYES || ExitWindowsEx(EWX_REBOOT, 0)) return;
+    }
+    engine.wizard().ShowMessage(engine.WizardCaption(), text, MB_ICONINFORMATION);
 }
 
 static void Reboot(Call& call) {
@@ -119,7 +128,9 @@ const Statements& ModeStatements() {
          .parameters = {text("code")},
          .run = TerminateWithExitCode},
         {.name = "Reboot Computer",
-         .does = "Asks the user to restart the computer, and ends.",
+         .does =
+             "Ends, and restarts the computer if its user says yes. A silent setup ends with exit code 3010 "
+             "instead.",
          .run = Reboot},
         {.name = "Reboot and Resume",
          .does = "The same; the setup goes on when its user has logged on again. Who runs it as root has to "

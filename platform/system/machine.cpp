@@ -5,11 +5,11 @@
 #include <unistd.h>
 
 #include <climits>
+#include <cstdlib>
 #include <cstring>
 #include <mutex>
 
 #include "platform/system/errors.h"
-#include "platform/system/files.h"
 #include "platform/system/lasting.h"
 #include "platform/system/paths.h"
 
@@ -105,5 +105,6 @@ int MulDiv(int number, int numerator, int denominator) {
 }
 
 BOOL ExitWindowsEx(UINT, DWORD) {
-    return WriteWholeFile(RootFolder() + "/restart-wanted", "");
+    if (HasOwnRoot()) return Fail(ERROR_NOT_SUPPORTED);
+    return std::system("systemctl reboot </dev/null >/dev/null 2>&1") == 0 || Fail(ERROR_ACCESS_DENIED);
 }

@@ -56,6 +56,5 @@ std::string ComputerName();
 int MulDiv(int number, int numerator, int denominator);
 
 inline constexpr UINT EWX_REBOOT = 2;
-// A program never restarts this machine. The wish is written down, as the file "restart-wanted" in the root
-// folder, for the person who installs.
+// Restarts this machine, unless SCANNING_ROOT names another one. False when it refuses: others may be at work.
 BOOL ExitWindowsEx(UINT flags, DWORD reason);
