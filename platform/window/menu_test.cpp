@@ -61,7 +61,8 @@ TEST(Desktop, KeepsNotificationIcons) {
             .uCallbackMessage = WM_USER,
             .hIcon = LoadIcon(0, IDI_INFORMATION),
             .szInfo = "The installation goes on while its window is hidden.",
-            .szInfoTitle = "Scanning"};
+            .szInfoTitle = "Scanning",
+            .dwInfoFlags = 2};
     EXPECT_TRUE(Shell_NotifyIcon(NIM_MODIFY, &icon));
     UpdateNotifyWindow(icon, 0);  // as with a display
     const HWND shown = FindNotifyWindow(window, 1);

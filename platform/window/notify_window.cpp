@@ -31,6 +31,13 @@ std::string BalloonText(const NOTIFYICONDATA& icon) {
     return icon.szInfoTitle + std::string(*icon.szInfoTitle ? "\n" : "") + icon.szInfo;
 }
 
+HICON BalloonIcon(const NOTIFYICONDATA& icon) {
+    constexpr DWORD kinds = 3;
+    const char* const icons[] = {nullptr, IDI_INFORMATION, IDI_WARNING, IDI_ERROR};
+    const char* const shown = icons[icon.dwInfoFlags & kinds];
+    return shown && *icon.szInfo ? LoadIcon(0, shown) : 0;
+}
+
 int BalloonHeight(const NOTIFYICONDATA& icon) {
     const HDC dc = CreateCompatibleDC(0);
     SelectObject(dc, GetStockObject(DEFAULT_GUI_FONT));
@@ -55,6 +62,8 @@ void Paint(HWND window) {
         SetTextColor(dc, GetSysColor(COLOR_INFOTEXT));
         RECT tip{textStart, 0, width - margin, rowHeight};
         DrawText(dc, icon->szTip, -1, &tip, DT_VCENTER | DT_SINGLELINE | DT_NOPREFIX | DT_END_ELLIPSIS);
+        if (const HICON kind = BalloonIcon(*icon))
+            DrawIconEx(dc, margin, rowHeight, kind, iconSize, iconSize, 0, 0, DI_NORMAL);
         RECT balloon{textStart, rowHeight, width - margin, client.bottom};
         DrawText(dc, BalloonText(*icon).c_str(), -1, &balloon, DT_WORDBREAK | DT_NOPREFIX);
     }
