@@ -1,5 +1,7 @@
 #include "installer/script/programs.h"
 
+#include <algorithm>
+
 #include "installer/script/files.h"
 #include "installer/script/texts.h"
 #include "platform/system/errors.h"
@@ -8,6 +10,7 @@
 #include "platform/system/shell.h"
 #include "platform/system/sync.h"
 #include "platform/system/threads.h"
+#include "platform/window/screen.h"
 #include "platform/window/window.h"
 
 namespace installer {
@@ -57,6 +60,28 @@ static int StartFailure(DWORD error) {
     }
 }
 
+// Itself and what it has started: many programs are opened by a script.
+static std::vector<DWORD> WithChildren(DWORD process) {
+    std::vector<DWORD> family{process};
+    const HANDLE snapshot = CreateToolhelp32Snapshot(TH32CS_SNAPPROCESS, 0);
+    PROCESSENTRY32 entry;
+    for (BOOL more = Process32First(snapshot, &entry); more; more = Process32Next(snapshot, &entry))
+        if (std::ranges::find(family, entry.th32ParentProcessID) != family.end())
+            family.push_back(entry.th32ProcessID);
+    CloseHandle(snapshot);
+    return family;
+}
+
+// A program of this machine opens its window as it likes, so it is changed as soon as it's there.
+static void SizeWindow(const PROCESS_INFORMATION& process, int showMode) {
+    constexpr int maximised = 2, minimised = 3, minimisedBehind = 4, tries = 50;
+    constexpr DWORD step = 100;
+    if (showMode < maximised || showMode > minimisedBehind || !HasScreen()) return;
+    const bool isLarge = showMode < minimised;
+    for (int i = 0; i < tries && !SizeForeignWindows(WithChildren(process.dwProcessId), isLarge); ++i)
+        if (WaitForSingleObject(process.hProcess, step) != WAIT_TIMEOUT) return;
+}
+
 int RunAsUser(const UserProgram& program) {
     constexpr WORD showModes[] = {SW_SHOW, SW_HIDE, SW_SHOWMAXIMIZED, SW_SHOWMINIMIZED, SW_SHOWMINNOACTIVE};
     constexpr DWORD interactive = 2;
@@ -88,6 +113,7 @@ int RunAsUser(const UserProgram& program) {
         if (!started) return StartFailure(error);
     }
     CloseHandle(process.hThread);
+    SizeWindow(process, program.showMode);
     return ExitCode(process.hProcess, program.wait);
 }
 

@@ -104,9 +104,10 @@ static void SystemTray(Call& call) {
 const Statements& DialogStatements() {
     static const Statements rows{
         {.name = "Display Dialog",
-         .does = "Shows the page PAGE.dfm. The answer is NEXT, BACK, CANCEL or a button's name. A page that "
-                 "doesn't wait stays while the script goes on. It is passed over when the variable is TRUE, "
-                 "or with FALSE behind it when it isn't.",
+         .does =
+             "Shows the page PAGE.dfm. The answer is NEXT, BACK, CANCEL or a button's name. A page that "
+             "doesn't wait stays while the script goes on. It is passed over when the variable is TRUE, "
+             "or with FALSE behind it when it isn't. A Flash frame shows its message in place of the movie.",
          .parameters = {raw.Required("Dialog name not specified")("page"), result("ANSWER"), yesNo("waits"),
                         raw("VARIABLE"), raw("not used"), yesNo("passed over when TRUE")},
          .run = DisplayDialog,

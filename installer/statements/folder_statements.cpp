@@ -1,4 +1,8 @@
 // Where this computer and its user keep what: folders by their numbers in scripts.
+#include <mntent.h>
+
+#include <memory>
+
 #include "installer/script/files.h"
 #include "installer/script/machine.h"
 #include "installer/script/statement.h"
@@ -16,9 +20,13 @@ std::string StartFolder(const Engine&, bool) {
 }
 
 std::string FirstDiscDrive(const Engine&, bool) {
-    for (char letter = 'A'; letter <= 'Z'; ++letter) {
-        const std::string drive = std::string(1, letter) + ":\\";
-        if (GetDriveType(drive.c_str()) == DRIVE_CDROM) return drive;
+    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> mounts(setmntent("/proc/self/mounts", "r"),
+                                                                 endmntent);
+    mntent mount;
+    char texts[4096];
+    while (mounts && getmntent_r(mounts.get(), &mount, texts, sizeof(texts))) {
+        const std::string_view kind = mount.mnt_type;
+        if (kind == "iso9660" || kind == "udf") return SystemPath(mount.mnt_dir);
     }
     return "";
 }
@@ -64,6 +72,13 @@ std::string StartupFolder(const Engine&, bool isCommon) {
     const bool isShared = isCommon && !HasOwnRoot();
     return SystemPath(isShared ? "/etc/xdg/autostart" : HomeFolder() + "/.config/autostart");
 }
+std::string FontsFolder(const Engine& engine, bool isCommon) {
+    const bool isShared = (isCommon || engine.ProductRoot() == HKEY_LOCAL_MACHINE) && !HasOwnRoot();
+    return isShared ? SharedFolder("fonts") : SystemPath(HomeFolder() + "/.local/share/fonts");
+}
+std::string TemplatesFolder(const Engine&, bool) {
+    return SystemPath(UsersFolder("TEMPLATES", "Templates"));
+}
 std::string ProgramsFolder(const Engine&, bool isCommon) {
     return GetDefaultInstallRoot() + (isCommon ? "Common Files" : "");  // what several products share
 }
@@ -94,20 +109,20 @@ constexpr Folder folders[] = {
     {CSIDL_PRINTHOOD, CSIDL_PRINTHOOD},
     {.find = StartFolder},
     {.find = FirstDiscDrive},
-    {CSIDL_ADMINTOOLS, CSIDL_COMMON_ADMINTOOLS},
+    {.find = MenuFolder},
     {.find = MenuFolder},
     {.find = StartupFolder},
     {.find = MenuFolder},
     {.find = DataFolder},
     {CSIDL_CDBURN_AREA, CSIDL_CDBURN_AREA},
     {.find = DesktopFolder},
-    {CSIDL_FONTS, CSIDL_FONTS},
+    {.find = FontsFolder},
     {CSIDL_PROFILE, commonProfile},
     {.find = ProgramsFolder},
     {CSIDL_RECENT, CSIDL_RECENT},
     {CSIDL_SENDTO, CSIDL_SENDTO},
     {.find = SystemFolderFor},
-    {CSIDL_TEMPLATES, CSIDL_TEMPLATES},
+    {.find = TemplatesFolder},
     {.find = WindowsFolderFor},
     {.find = QuickLaunchFolder},
     {.find = WebRootFolder},
@@ -136,10 +151,11 @@ static void GetFolderLocation(Call& call) {
 const Statements& FolderStatements() {
     static const Statements rows{
         {.name = "Get Folder Location",
-         .does = "Numbers: 2 documents, 4 music, 5 pictures, 6 videos, 13 what starts at log-on, 14 the "
-                 "desktop's menu, 15 application data, 17 desktop, 20 programs, 23 system, 25 Windows; "
-                 "folder_statements.cpp has them all. What is of all users lies outside of their homes; the "
-                 "menu stands for the desktop there.",
+         .does =
+             "Numbers: 2 documents, 4 music, 5 pictures, 6 videos, 13 what starts at log-on, 14 the "
+             "desktop's menu, 15 application data, 17 desktop, 18 fonts, 20 programs, 23 system, 25 Windows; "
+             "folder_statements.cpp has them all. What is of all users lies outside of their homes; the "
+             "menu stands for the desktop there.",
          .parameters = {result("FOLDER"), number("number"), yesNo("of all users")},
          .run = GetFolderLocation},
     };

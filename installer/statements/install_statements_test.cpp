@@ -432,13 +432,13 @@ TEST(InstallStatements, OldSystemsAreKnown) {
     SetVersionForTests(old);
     TestSetup run;
     std::vector<Line> script{{"Get OS or SP Level", {"NAME", "TRUE"}}};
-    for (const char* number : {"17", "18", "21", "22", "29", "30", "1", "37", "53", "72", "74"}) {
+    for (const char* number : {"17", "18", "21", "22", "29", "30", "1", "37", "53", "72"}) {
         script.push_back({"Get System Settings", {std::string("S") + number, number}});
     }
     run.Execute(script);
     SetVersionForTests(own);
     EXPECT_EQ(run.Value("NAME"), "98SE");
-    for (const char* so : {"S17", "S21", "S29", "S1", "S74"}) EXPECT_EQ(run.Value(so), "TRUE") << so;
+    for (const char* so : {"S17", "S21", "S29", "S1"}) EXPECT_EQ(run.Value(so), "TRUE") << so;
     for (const char* isNot : {"S18", "S22", "S30", "S37", "S53", "S72"}) {
         EXPECT_EQ(run.Value(isNot), "FALSE") << isNot;
     }
@@ -452,6 +452,12 @@ TEST(InstallStatements, SystemSettingsAreComplete) {
     run.Execute(script);
     EXPECT_EQ(run.Value("LASTERROR"), "");
     EXPECT_EQ(run.Value("S"), "AMD64");
+    std::multiset<std::string> machine;  // a virtual one of either kind, or neither
+    for (const char* number : {"70", "71", "74"}) {
+        run.Execute({{"Get System Settings", {"S", number}}});
+        machine.insert(run.Value("S"));
+    }
+    EXPECT_THAT(machine, ElementsAre("FALSE", "FALSE", "TRUE"));
 }
 
 TEST(InstallStatements, TasksStartWhenTheyShould) {

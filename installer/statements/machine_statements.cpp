@@ -8,6 +8,7 @@
 #include "installer/statements/versions.h"
 #include "platform/drawing/gdi.h"
 #include "platform/system/environment.h"
+#include "platform/system/files.h"
 #include "platform/system/machine.h"
 #include "platform/system/paths.h"
 #include "platform/system/registry.h"
@@ -118,11 +119,23 @@ bool HasWebServer(const Wanted& version) {
 bool HasMetric(const Wanted& metric) {
     return GetSystemMetrics(static_cast<int>(metric[0])) != 0;
 }
-bool Always(const Wanted&) {
-    return true;
+
+// What this machine's maker has written down about it; empty where nobody has.
+std::string MakersText(const std::string& name) {
+    const std::string text = ReadWholeFile("/sys/class/dmi/id/" + name).value_or("");
+    return text.substr(0, text.find('\n'));
 }
-bool Never(const Wanted&) {
-    return false;
+bool IsTablet(const Wanted&) {
+    const std::string kind = MakersText("chassis_type");
+    return kind == "30" || kind == "31" || kind == "32";  // also with a keyboard that folds away or comes off
+}
+
+enum VirtualMachine : DWORD { NoneOfBoth, VMware, VirtualPC };
+
+bool RunsIn(const Wanted& machine) {
+    const std::string maker = MakersText("sys_vendor");
+    const bool isPC = maker == "Microsoft Corporation" && MakersText("product_name") == "Virtual Machine";
+    return machine[0] == (maker.starts_with("VMware") ? VMware : isPC ? VirtualPC : NoneOfBoth);
 }
 
 struct Question {
@@ -191,12 +204,12 @@ constexpr Question questions[] = {
     {58, HasWebServer, {2, 0}},
     {73, HasWebServer, {7, 0}},
     {65, [](const Wanted&) { return GetProcessorArchitecture() != "X86"; }},  // a system with 64 bits
-    {66, HasMetric, {SM_TABLETPC}},
+    {66, IsTablet},
     {67, HasMetric, {SM_MEDIACENTER}},
     {68, [](const Wanted&) { return IsServerOS(); }},
-    {70, Never},   // in a virtual machine of one kind
-    {71, Never},   // or another
-    {74, Always},  // or neither
+    {70, RunsIn, {VMware}},
+    {71, RunsIn, {VirtualPC}},
+    {74, RunsIn, {NoneOfBoth}},
 };
 
 // --- Questions that are answered with a text ---
@@ -282,11 +295,12 @@ const Statements& MachineStatements() {
     static const Statements rows{
         {.name = "Get System Settings",
          .does = "Numbers: 0 whether root runs the setup, 8 to 12 whether the screen is large enough, 34 the "
-                 "system's language, 60 the user, 61 the computer; machine_statements.cpp has them all.",
+                 "system's language, 60 the user, 61 the computer; machine_statements.cpp has them all. 37 "
+                 "to 58, 72 and 73 ask for programs of other systems and are FALSE.",
          .parameters = {result("ANSWER"), number("number")},
          .run = GetSystemSettings},
         {.name = "Get OS or SP Level",
-         .does = "The system's name, or the number of its service pack.",
+         .does = "The system's name, which is always XP here, or the number of its service pack.",
          .parameters = {result("ANSWER"), yesNo("name")},
          .run = GetSystemLevel},
         {.name = "Get Environment",

@@ -130,13 +130,15 @@ const Statements& ProgramStatements() {
     static const Statements rows{
         {.name = "Run Program",  // older scripts name the result where the others say whether to wait
          .does = "Starts a program, or opens a document. Without a folder it comes from PATH, else from the "
-                 "installation.",
+                 "installation. Its windows show, hidden or not: one that asks something unseen would wait "
+                 "for ever.",
          .parameters = {path("program"), yesNo("hidden"), commandLine("arguments"), yesNo.Declares()("waits"),
                         result("CODE")},
          .run = RunProgram},
         {.name = "Run Program As",
-         .does = "Starts a program as another user, with his password unless root runs the setup. Windows: 0 "
-                 "shown, 1 hidden, 2 large, 3 and 4 minimised.",
+         .does = "Starts a program as another user, with his password unless root runs the setup. Window: 2 "
+                 "large, 3 "
+                 "and 4 minimised, else as the program opens it.",
          .parameters = {path("program"), path("working folder"), commandLine("arguments"), number("window"),
                         normal("user"), text("password"), normal("domain"), result("CODE"), yesNo("waits"),
                         raw("environment")},

@@ -50,4 +50,5 @@ class Display {
     virtual void setClipboard(const std::string& text) = 0;
     virtual std::string clipboard() = 0;
     virtual bool closeForeign(const std::string& title, const std::string& className) = 0;  // as in screen.h
+    virtual bool sizeForeign(const std::vector<DWORD>& processes, bool isLarge) = 0;        // the same
 };

@@ -63,6 +63,11 @@ bool CloseForeignWindows(const std::string& title, const std::string& className)
     return display && display->closeForeign(title, className);
 }
 
+bool SizeForeignWindows(const std::vector<DWORD>& processes, bool isLarge) {
+    Display* const display = Display::Get();
+    return display && display->sizeForeign(processes, isLarge);
+}
+
 NobodyThere::NobodyThere() {
     ++nobodyThere;
 }

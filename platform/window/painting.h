@@ -66,7 +66,6 @@ inline constexpr int SM_CXSMICON = 49;
 inline constexpr int SM_CYSMICON = 50;
 inline constexpr int SM_CXMENUCHECK = 71;
 inline constexpr int SM_CYMENUCHECK = 72;
-inline constexpr int SM_TABLETPC = 86;
 inline constexpr int SM_MEDIACENTER = 87;
 
 int GetSystemMetrics(int index);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "platform/types.h"
 
@@ -11,6 +12,9 @@ bool HasScreen();
 // Asks the windows of programs that aren't of this system to close, by parts of their title and class; an empty part fits all.
 // False: there is none that could be asked.
 bool CloseForeignWindows(const std::string& title, const std::string& className);
+
+// Makes the windows of these programs as large as the screen, or minimises them. False: they have none that could be asked.
+bool SizeForeignWindows(const std::vector<DWORD>& processes, bool isLarge);
 
 // While one lives nobody is asked anything on its thread: dialogs that it opens are cancelled unseen, as on a computer
 // without a display.

@@ -250,6 +250,9 @@ class SdlDisplay final : public Display {
     bool closeForeign(const std::string& title, const std::string& className) override {
         return !IsDisplayLost() && CloseWindowsOfOthers(title, className);
     }
+    bool sizeForeign(const std::vector<DWORD>& processes, bool isLarge) override {
+        return !IsDisplayLost() && SizeWindowsOf(processes, isLarge);
+    }
     std::string clipboard() override {
         const auto text = std::make_shared<std::promise<std::string>>();
         auto answer = text->get_future();

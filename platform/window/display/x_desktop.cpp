@@ -10,6 +10,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <array>
 #include <atomic>
 #include <cmath>
 #include <cstdlib>
@@ -17,6 +18,7 @@
 #include <memory>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "platform/system/debug.h"
 #include "platform/system/meanwhile.h"
@@ -82,7 +84,8 @@ bool FindX() {
 }
 
 bool IsKeyHeld(const SDL_SysWMEvent& event) {
-    static char held[sizeof(XKeymapEvent::key_vector)];  // a bit for each key, as X tells it to a window that gets the keys
+    static char held[sizeof(
+        XKeymapEvent::key_vector)];  // a bit for each key, as X tells it to a window that gets the keys
     const XEvent& happened = event.msg->msg.x11.event;
     if (happened.type == KeymapNotify) std::ranges::copy(happened.xkeymap.key_vector, held);
     if (happened.type != KeyPress && happened.type != KeyRelease) return false;
@@ -165,31 +168,72 @@ void GiveKeysWithoutManager(SDL_Window* window) {
     XSync(connection, False);
 }
 
+// The program's own, as well; the number of the process may be missing.
+struct WindowOnDesktop {
+    Window window = 0;
+    long process = 0;
+};
+
+static std::vector<WindowOnDesktop> WindowsOnDesktop(Display* display) {
+    std::vector<WindowOnDesktop> windows;
+    const std::string list = PropertyOf(display, DefaultRootWindow(display), "_NET_CLIENT_LIST");
+    for (std::size_t at = 0; at + sizeof(Window) <= list.size(); at += sizeof(Window)) {
+        WindowOnDesktop& found = windows.emplace_back();
+        std::memcpy(&found.window, list.data() + at, sizeof(Window));
+        const std::string process = PropertyOf(display, found.window, "_NET_WM_PID");
+        if (process.size() == sizeof(long)) std::memcpy(&found.process, process.data(), sizeof(long));
+    }
+    return windows;
+}
+
+// The window manager does to a window of another program what that could do itself.
+static void AskManager(Display* display, Window window, const char* request, std::array<long, 4> values) {
+    XEvent event{};
+    event.xclient.type = ClientMessage;
+    event.xclient.window = window;
+    event.xclient.message_type = XInternAtom(display, request, False);
+    event.xclient.format = 32;
+    std::ranges::copy(values, event.xclient.data.l);
+    XSendEvent(display, DefaultRootWindow(display), False, SubstructureRedirectMask | SubstructureNotifyMask,
+               &event);
+}
+
 bool CloseWindowsOfOthers(const std::string& title, const std::string& className) {
     const Meanwhile asking(isOurs, true);
     const std::unique_ptr<Display, decltype(&XCloseDisplay)> display(XOpenDisplay(nullptr), XCloseDisplay);
     if (!display) return false;
-    const Window root = DefaultRootWindow(display.get());
-    const std::string list = PropertyOf(display.get(), root, "_NET_CLIENT_LIST");
     bool isFound = false;
-    for (std::size_t at = 0; at + sizeof(Window) <= list.size(); at += sizeof(Window)) {
-        Window window = 0;
-        std::memcpy(&window, list.data() + at, sizeof(window));
+    for (const auto& [window, process] : WindowsOnDesktop(display.get())) {
         std::string name = PropertyOf(display.get(), window, "_NET_WM_NAME");
         if (name.empty()) name = PropertyOf(display.get(), window, "WM_NAME");
         const std::string kind = PropertyOf(display.get(), window, "WM_CLASS");
-        const std::string owner = PropertyOf(display.get(), window, "_NET_WM_PID");
-        const long own = getpid();
-        const bool isOwn = owner.size() == sizeof(own) && std::memcmp(owner.data(), &own, sizeof(own)) == 0;
-        if (isOwn || name.find(title) == name.npos || kind.find(className) == kind.npos) continue;
+        if (process == getpid() || name.find(title) == name.npos || kind.find(className) == kind.npos)
+            continue;
         isFound = true;
-        XEvent event{};
-        event.xclient.type = ClientMessage;
-        event.xclient.window = window;
-        event.xclient.message_type = XInternAtom(display.get(), "_NET_CLOSE_WINDOW", False);
-        event.xclient.format = 32;
-        event.xclient.data.l[0] = CurrentTime;
-        XSendEvent(display.get(), root, False, SubstructureRedirectMask | SubstructureNotifyMask, &event);
+        AskManager(display.get(), window, "_NET_CLOSE_WINDOW", {CurrentTime});
+    }
+    XFlush(display.get());
+    return isFound;
+}
+
+bool SizeWindowsOf(const std::vector<DWORD>& processes, bool isLarge) {
+    constexpr long add = 1;
+    const Meanwhile asking(isOurs, true);
+    const std::unique_ptr<Display, decltype(&XCloseDisplay)> display(XOpenDisplay(nullptr), XCloseDisplay);
+    if (!display) return false;
+    const auto atom = [&](const char* name) {
+        return static_cast<long>(XInternAtom(display.get(), name, False));
+    };
+    bool isFound = false;
+    for (const auto& [window, process] : WindowsOnDesktop(display.get())) {
+        if (std::ranges::find(processes, static_cast<DWORD>(process)) == processes.end()) continue;
+        isFound = true;
+        if (isLarge) {
+            AskManager(display.get(), window, "_NET_WM_STATE",
+                       {add, atom("_NET_WM_STATE_MAXIMIZED_VERT"), atom("_NET_WM_STATE_MAXIMIZED_HORZ")});
+        } else {
+            AskManager(display.get(), window, "WM_CHANGE_STATE", {IconicState});
+        }
     }
     XFlush(display.get());
     return isFound;

@@ -6,6 +6,9 @@
 #include <cairo.h>
 
 #include <string>
+#include <vector>
+
+#include "platform/types.h"
 
 namespace desktop {
 
@@ -37,6 +40,7 @@ void GiveKeysWithoutManager(SDL_Window* window);
 
 // False when there is none.
 bool CloseWindowsOfOthers(const std::string& title, const std::string& className);
+bool SizeWindowsOf(const std::vector<DWORD>& processes, bool isLarge);
 
 // The desktop moves or sizes the window with the mouse from here on, until its button is let go.
 void LetDesktopDrag(SDL_Window* window, SDL_HitTestResult part);
