@@ -20,6 +20,7 @@
 #include "platform/system/ini.h"
 #include "platform/system/machine.h"
 #include "platform/system/module.h"
+#include "platform/system/net.h"
 #include "platform/system/paths.h"
 #include "platform/system/registry.h"
 #include "platform/system/registry_store.h"
@@ -33,7 +34,7 @@ namespace installer::testing {
 // Stands in for tools that would change the machine: it takes everything but what is named "refused".
 const bool hasTools = [] {
     const std::string root = RootFolder(), folder = root + "/bin/";
-    for (const char* name : {"systemctl", "net"}) {
+    for (const char* name : {"systemctl", "net", "lighttpd"}) {
         WriteWholeFile(folder + name,
                        "#!/bin/sh\necho \"$*\" >> " + root +
                            "/told\ncase \"$*\" in *refused*) exit 1 ;; "
@@ -111,8 +112,8 @@ TEST(InstallStatements, EveryStatementRunsSilentlyInOneScript) {
                         "TRUE some 7 cm", "5.82.0.0 TRUE TRUE C:\\Windows\\",
                         "Größe 1 NO$VALUE C:\\Windows XP TRUE", "0 0 TRUE NOTINSTALLED",
                         "0 NEXT FALSE TRUE 1000", "COMPLETE CANCEL",
-                        "General failure opening archive;  0 !ERROR! ; This computer has no web server that "
-                        "setup can administer."))
+                        "General failure opening archive; Beispiel 1 Beispiel 2; This computer has no "
+                        "\"regasm.exe\"."))
             << run.Log();
         for (const char* change :
              {"Nothing is left of \"C:\\made\\deep\\*.*\".", "\"counter_server.dll\" is registered.",
@@ -495,6 +496,105 @@ TEST(InstallStatements, TheMachinesToolsShareAndKnowServices) {
                 HasSubstr("usershare add -- Pages " + LinuxPath("C:\\Temp") + " All \"pages\"\n"));
     EXPECT_EQ(run.Value("CUPS"), "RUNNING");
     EXPECT_EQ(run.Value("NONE"), "NOTINSTALLED");
+}
+
+// Stands in for systemd: starts what a service says, and keeps the number of its process.
+constexpr const char* smallSystemd = R"(#!/bin/sh
+cd "${0%/*}"
+for unit; do :; done
+begin() {
+    command=$(sed -n 's/^ExecStart=://p' "$HOME/.config/systemd/user/$unit")
+    [ -f $unit ] || { eval "exec $command" </dev/null >>log 2>&1 & echo $! >$unit; }
+}
+end() {
+    [ -f $unit ] || return 0
+    kill -CONT $(cat $unit); kill $(cat $unit); rm $unit
+    sleep 0.3
+}
+case "$2 $3" in
+start*) begin ;;
+stop* | "disable --now") end ;;
+try-restart*) [ ! -f $unit ] || { end; begin; } ;;
+kill*) kill -${3#*=} $(cat $unit) ;;
+esac
+)";
+
+struct WebTest : ::testing::Test {
+    WebTest() {
+        WriteWholeFile(tools + "/systemctl", smallSystemd);
+        std::filesystem::permissions(tools + "/systemctl", std::filesystem::perms::owner_all);
+        setenv("PATH", (tools + ":/usr/sbin:" + path).c_str(), 1);
+        for (const auto& [file, content] : {std::pair{"first/index.html", "first"},
+                                            {"first/page.asp", "secret"},
+                                            {"second/index.html", "second"},
+                                            {"second/list", "list"}})
+            WriteWholeFile((pages / file).string(), content);
+        std::system(("chmod -R a+rX '" + pages.string() + "'").c_str());
+    }
+    ~WebTest() override {
+        TestSetup().Execute({{"Delete IIS Site", {"1"}}});
+        std::filesystem::remove_all(pages);
+        setenv("PATH", path.c_str(), 1);
+    }
+
+    // What a browser sees; the number of an error when there is no page.
+    std::string Open(const std::string& place) const {
+        std::string text;
+        const auto add = [&](int, std::span<const std::byte> data) {
+            text.append(reinterpret_cast<const char*>(data.data()), data.size());
+            return true;
+        };
+        const HttpAnswer answer = FetchHttp({.url = "http://127.0.0.1:" + port + place, .data = add});
+        return answer.status == 200 ? text : std::to_string(answer.status);
+    }
+    std::string OpenWhenUp(const std::string& place) const {
+        for (int i = 0; i < 200 && Open(place) == "0"; ++i) usleep(20'000);
+        return Open(place);
+    }
+
+    const std::string path = std::getenv("PATH"), tools = RootFolder() + "/systemd",
+                      port = std::to_string(20000 + getpid() % 10000);
+    const std::filesystem::path pages =
+        std::filesystem::temp_directory_path() / ("pages=" + std::to_string(getpid()));
+};
+
+TEST_F(WebTest, SitesAreServedChangedAndRemoved) {
+    if (!FileExists("/usr/sbin/lighttpd")) GTEST_SKIP() << "needs the package lighttpd";
+    const std::string nasty = "\"\r\nserver.port = 1 #\\";
+    const auto folder = [&](const std::string& name, const char* place, const char* isOpen) {
+        return Line{
+            "Create Virtual Folder",
+            {name, pages / place, "FALSE", isOpen, "FALSE", "FALSE", "FALSE", "FALSE", "0|" + nasty, "0",
+             "TRUE", "index.html," + nasty, nasty, "TRUE", "FALSE", "FALSE", "x=text/" + nasty, "1"}};
+    };
+    const auto setPath = [&](const std::string& name, const char* place) {
+        return Line{"Set IIS Property", {"FALSE", "", "1", name, "Path", pages / place}};
+    };
+    TestSetup run;
+    run.Execute({{"Create IIS Site", {nasty, "new", "", "", port, "", "60", "TRUE", "FALSE", "", "", "TRUE"}},
+                 folder("", "first", "TRUE"),
+                 folder("more of it/ü.*", "second", "TRUE"),
+                 folder("closed", "second", "FALSE"),
+                 folder(nasty, "second", "TRUE")});
+    EXPECT_EQ(Open("/"), "0") << "isn't started yet";
+    run.Execute({{"Control IIS Site", {"1", "0"}}});
+    EXPECT_EQ(OpenWhenUp("/"), "first") << ReadWholeFile(tools + "/log").value_or("") << run.Log();
+    EXPECT_EQ(Open("/page.asp"), "403");
+    EXPECT_EQ(Open("/more%20of%20it/%C3%BC.*"), "second");
+    EXPECT_EQ(Open("/more%20of%20it/%C3%BCber"), "404");
+    EXPECT_EQ(Open("/closed/list"), "403");
+
+    run.Execute({setPath("", "second"), {"Delete Virtual Folder", {"1", "closed"}}});
+    EXPECT_EQ(OpenWhenUp("/"), "second") << "goes on with the changes";
+    EXPECT_EQ(Open("/closed/list"), "404");
+    run.Execute({{"Control IIS Site", {"1", "1"}}});
+    EXPECT_EQ(Open("/"), "0");
+    run.Execute({{"Control IIS Site", {"1", "0"}}});
+    EXPECT_EQ(OpenWhenUp("/"), "second");
+    run.Execute({{"Delete IIS Site", {"1"}}, {"Get IIS Site List", {"SITES"}}});
+    EXPECT_EQ(Open("/"), "0");
+    EXPECT_EQ(run.Value("SITES"), "");
+    EXPECT_FALSE(FileExists(RootFolder() + "/.config/systemd/user/scanning-web-1.service"));
 }
 
 TEST(InstallStatements, NobodyElseChangesTheProductWhateverTheUmask) {
