@@ -155,7 +155,7 @@ std::span<const Setting> GodwitSettings() {
         {.name = "ScanType",
          .texts = {{scan_type::Automatic, "Automatic"}, {scan_type::Flatbed, "Flatbed"}, {scan_type::Duplex, "Duplex"},
                    {scan_type::BackOnly, "Simplex - Rear"}, {anyOther, "Simplex"}}},
-        {.name = "UIPaperSource", .enabled = All<HasFlatbed, Not<Is<"UIScanMode", 2>>>},
+        {.name = "UIPaperSource", .enabled = All<HasFlatbed, Not<Is<"UIScanMode", 2>>>, .visible = HasFlatbed},
         {.name = "ScanAhead", .choice = ScansAhead},
         {.name = "HipXResolution", .choice = List({150, 200, 300}, 300), .fetch = FetchScanResolution},
         {.name = "XResolution", .choice = DotsPerInch, .enabled = HasOwnResolution},

@@ -75,7 +75,7 @@ std::span<const Setting> LapwingSettings() {
         {.name = "ImprinterStep", .fallback = 1},
         {.name = "ImprinterOrient", .fallback = 2},
         {.name = "ImprinterStart", .fallback = 1},
-        {.name = "ImprinterAutoIncrement", .choice = One(1), .fallback = 1, .enabled = Never},
+        {.name = "ImprinterAutoIncrement", .choice = One(1), .fallback = 1, .enabled = Never, .visible = Never},
 
         {.id = privateId, .name = "WhiteLevel", .choice = One(0), .enabled = Never, .saved = true},
         {.id = privateId, .name = "FitToPage", .choice = One(0), .saved = true},
