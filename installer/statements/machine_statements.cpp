@@ -6,6 +6,7 @@
 #include "installer/script/files.h"
 #include "installer/script/statement.h"
 #include "installer/statements/versions.h"
+#include "installer/statements/web_sites.h"
 #include "platform/drawing/gdi.h"
 #include "platform/system/environment.h"
 #include "platform/system/files.h"
@@ -108,7 +109,7 @@ bool HasBrowserLibrary(const Wanted& version) {
 bool HasBrowser(const Wanted& version) {
     return IsAtLeast(ParseVersion(GetIEVersion()), version);
 }
-bool HasWebServer(const Wanted& version) {
+bool HasOtherWebServer(const Wanted& version) {
     const auto read = [](const char* name) {
         return ReadRegistryNumber(HKEY_LOCAL_MACHINE, "SOFTWARE\\Microsoft\\INetStp", name);
     };
@@ -196,13 +197,13 @@ constexpr Question questions[] = {
     {51, HasBrowserLibrary, {4, 70, 1215, 0}},
     {52, HasBrowserLibrary, {4, 70, 1155, 0}},
     {72, HasBrowser, {7, 0, 5730, 11}},
-    {53, HasWebServer, {6, 0}},
-    {54, HasWebServer, {5, 1}},
-    {55, HasWebServer, {5, 0}},
-    {56, HasWebServer, {4, 0}},
-    {57, HasWebServer, {3, 0}},
-    {58, HasWebServer, {2, 0}},
-    {73, HasWebServer, {7, 0}},
+    {53, HasOtherWebServer, {6, 0}},
+    {54, HasOtherWebServer, {5, 1}},
+    {55, HasOtherWebServer, {5, 0}},
+    {56, HasOtherWebServer, {4, 0}},
+    {57, HasOtherWebServer, {3, 0}},
+    {58, HasOtherWebServer, {2, 0}},
+    {73, HasOtherWebServer, {7, 0}},
     {65, [](const Wanted&) { return GetProcessorArchitecture() != "X86"; }},  // a system with 64 bits
     {66, IsTablet},
     {67, HasMetric, {SM_MEDIACENTER}},
@@ -255,7 +256,7 @@ constexpr Fact facts[] = {
     {34, LanguageName},
     {35, GetOwner},
     {36, [] { return GetRegisteredText("RegisteredOrganization"); }},
-    {59, [] { return std::string(); }},  // the web server's user
+    {59, WebServersUser},
     {60, OwnName<GetUserName>},
     {61, OwnName<GetComputerName>},
     {62, DomainName},

@@ -153,7 +153,7 @@ static void GetProperty(Call& call) {
 }
 
 static void GetAnonymousUser(Call& call) {
-    call.Store(1, CanServe(call) ? WebServersUser() : "");
+    call.Store(1, WebServersUser());
 }
 
 const Statements& WebServerStatements() {

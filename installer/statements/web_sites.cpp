@@ -227,6 +227,7 @@ bool HasWebServer() {
 }
 
 std::string WebServersUser() {
+    if (!HasWebServer()) return "";
     char name[256] = "";
     DWORD size = sizeof(name);
     GetUserName(name, &size);

@@ -15,7 +15,7 @@
 namespace installer {
 
 bool HasWebServer();
-std::string WebServersUser();  // who reads the pages
+std::string WebServersUser();  // who reads the pages; empty without a server
 
 std::vector<int> WebSites();
 int NewSiteNumber();
