@@ -91,6 +91,10 @@ constexpr ErrorRow errorTexts[] = {
     {error::ShareFailed, "The scanner could not be shared in the network. Check that you may share folders."},
     {error::ScannerClosed, "You are not allowed to use this scanner. This command allows it:"},
     {error::BusClosed, "A SCSI scanner that was switched on late needs this command:"},
+    {error::ComputerNotReached, "The computer that has this scanner can't be reached:"},
+    {error::ComputerNotAllowed, "The other computer can only be used after this command:"},
+    {error::NoProgramThere, "Document Scanning is missing there, or is another version:"},
+    {error::NothingShared, "No scanner is shared there:"},
     {-4726, "The list of images could not be read."},
     {-4727, "An image file could not be read. It may be damaged or of an unknown kind."},
 };

@@ -265,8 +265,15 @@ inline constexpr int DeviceLocked = -4630;
 inline constexpr int SetupIncomplete = -4640;
 inline constexpr int SetupRefused = -4646;
 inline constexpr int ShareFailed = -4648;
-inline constexpr int ScannerClosed = -4649;  // to this user
-inline constexpr int BusClosed = -4650;      // for his search
+inline constexpr int ScannerClosed = -4649;       // to this user
+inline constexpr int BusClosed = -4650;           // for his search
+inline constexpr int ComputerNotReached = -4651;  // that shares the scanner
+inline constexpr int ComputerNotAllowed = -4652;
+inline constexpr int NoProgramThere = -4653;
+inline constexpr int NothingShared = -4654;
+constexpr bool IsOfLink(int number) {
+    return number <= ComputerNotReached && number >= NothingShared;
+}
 }  // namespace error
 
 // Tags: 254 to 347 are those of TIFF.

@@ -18,6 +18,7 @@
 #include "platform/window/wait_cursor.h"
 #include "platform/window/window_messages.h"
 #include "runtime/handles.h"
+#include "runtime/link_errors.h"
 #include "runtime/resource.h"
 #include "runtime/scanner_choice.h"
 
@@ -25,6 +26,7 @@ namespace {
 
 constexpr char settingsKey[] = "Software\\Orrinlatt\\OSKA";
 constexpr char scannerValue[] = "Scanner";
+constexpr char overNetwork[] = "NET - ";          // begins a connection
 constexpr char driverSettings[] = "setscan.ini";  // a section for each driver
 constexpr UINT seriesText = 129,
                firstModelText = 150;  // a driver's names for all its scanners, for each model
@@ -36,7 +38,12 @@ struct Scanner {
     bool isConnected = false;
     bool isOneOfSeveral = false;  // of its model: the connection tells which one it is
 
-    std::string Name() const { return isOneOfSeveral ? model + ", " + connection : model; }
+    // One of another computer is "Ruvudaz TK-38, Desk at reception".
+    bool IsShared() const { return connection.starts_with(overNetwork); }
+    std::string Name() const {
+        if (IsShared()) return model + ", " + connection.substr(std::size(overNetwork) - 1);
+        return isOneOfSeveral ? model + ", " + connection : model;
+    }
     std::string Shown() const { return isConnected ? Name() + " " + Translated("(connected)") : Name(); }
     int LikenessTo(const Scanner& other) const {
         if (driver != other.driver) return 0;
@@ -94,7 +101,10 @@ std::vector<Scanner> InstalledScanners() {
                 std::vector<std::string> connections;
                 for (const std::string& scanner : connected)
                     if (scanner.starts_with(start)) connections.push_back(scanner.substr(start.size()));
-                const bool isConnected = !connections.empty(), areSeveral = connections.size() > 1;
+                const bool isConnected = !connections.empty();
+                const bool areSeveral = std::ranges::count_if(connections, [](const std::string& connection) {
+                                            return !connection.starts_with(overNetwork);
+                                        }) > 1;
                 if (!isConnected) connections = {""};
                 for (const std::string& connection : connections)
                     scanners.push_back({driver, model, connection, isConnected, areSeveral});
@@ -190,9 +200,23 @@ ResultWord QelDrvGetScanName(HWND, char* name) {
     return IsInstalled(scanner) ? 0 : MakeResult(error::NoConfiguration, 0);
 }
 
+// Its scanners are in the list from now on.
+static int AddIfComputer(const std::string& name) {
+    const bool isComputer = name.find('@') != name.npos && IsComputerName(name);
+    return isComputer ? LinkError(AddComputer(name)) : 0;
+}
+
+static bool IsOfComputer(const Scanner& scanner, const std::string& computer) {
+    return std::ranges::any_of(ListNetworkScanners(), [&](const NetworkScanner& shared) {
+        return shared.computer == computer && scanner.connection == overNetwork + shared.name;
+    });
+}
+
 ResultWord SelectScannerByName(const std::string& name, std::vector<std::string>* offered) {
+    if (const int error = AddIfComputer(name)) return MakeResult(error, 0);
     Selection selection{InstalledScanners(), {}};
     const auto isMeant = [&](const Scanner& scanner) {
+        if (scanner.IsShared() && IsOfComputer(scanner, name)) return true;
         return name.empty() ? scanner.isConnected
                             : EqualNoCase(name, scanner.Name()) || EqualNoCase(name, scanner.Shown());
     };

@@ -5,12 +5,13 @@
 #include <utility>
 
 #include "kit/module/catch_error.h"
+#include "kit/module/module.h"
 #include "platform/scsi/closed_files.h"
 #include "platform/scsi/lasting_numbers.h"
 #include "platform/system/sync.h"
 #include "platform/system/text.h"
 #include "platform/system/time.h"
-#include "runtime/protocol.h"
+#include "runtime/link_errors.h"
 
 namespace {
 
@@ -53,7 +54,7 @@ void SDKSTIPassthroughC::Rescan() {
 // ---- Choosing
 
 std::string SDKSTIPassthroughC::NameOf(const StiScanner& scanner) {
-    if (habits_.name == StiName::Model) return scanner.name;
+    if (habits_.name == StiName::Model || !scanner.driver.empty()) return scanner.name;
     const std::string internal = Narrow(scanner.internalName);
     const std::string number = internal.size() < 4 ? "" : internal.substr(internal.size() - 4);
     return habits_.name == StiName::Place && number.starts_with("00") ? number.substr(2) : number;
@@ -62,6 +63,7 @@ std::string SDKSTIPassthroughC::NameOf(const StiScanner& scanner) {
 bool SDKSTIPassthroughC::Offers(const StiScanner& scanner) {
     const StiScanner* launching = habits_.launchingOnly ? Io().Launching() : nullptr;
     if ((launching && launching != &scanner) || (habits_.localOnly && !scanner.local)) return false;
+    if (!scanner.driver.empty()) return EqualNoCase(scanner.driver, SDKGetModuleBaseName());
     return habits_.name == StiName::Place || (NameOf(scanner).size() > 3 && AcceptsDevice(scanner.name));
 }
 
@@ -88,13 +90,21 @@ void SDKSTIPassthroughC::OpenStillImage(const std::string& name, bool local) {
         isOthers = !Offers(scanner);
         if (isOthers) continue;
         isPlace_ = true;
-        if (Io().Open(scanner, timeout_)) return;
+        isShared_ = !scanner.driver.empty();
+        if (Io().Open(scanner, timeout_)) return isShared_ ? NeedLink() : void();
         if (!CommandThatOpensScanner().empty()) throw error::ScannerClosed;
         throw Io().IsTaken() ? error::DriverBusy : error::NoDevice;
     }
     const int numbers = CountLastingNumbers(local ? stillImageNumbers : networkNumbers);
     isPlace_ = !isOthers && (habits_.name == StiName::Model || std::atoi(name.c_str()) < numbers);
     throw error::NothingThere;
+}
+
+// Until now nobody has asked the other computer.
+void SDKSTIPassthroughC::NeedLink() {
+    const bool isOnline = Io().IsOnline();
+    if (const int code = LinkError(LastLinkFailure())) throw code;
+    if (!isOnline) throw error::NoDevice;
 }
 
 void SDKSTIPassthroughC::ReleaseConnection() {
@@ -158,6 +168,7 @@ bool SDKSTIPassthroughC::NextConnection(std::string& text, std::string& descript
 bool SDKSTIPassthroughC::Answers(const StiScanner& scanner) {
     stillImage_ = true;
     noDevice_ = hasAnswered_ = false;
+    isShared_ = !scanner.driver.empty();
     if (!Io().Open(scanner, 0)) return habits_.listsBusyScanners;
     const bool needsNoInquiry = !AsksAlways() && (!habits_.speaksScsi || Io().IsHighSpeed());
     hasAnswered_ =

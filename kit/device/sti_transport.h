@@ -60,9 +60,12 @@ class SDKSTIPassthroughC : public SDKScsiC {
     int MapStatus(int code, const CommandStatus* status) override;
 
   private:
-    bool AsksAlways() const { return habits_.name == StiName::Place || habits_.asksForModel; }
+    bool AsksAlways() const {
+        return habits_.name == StiName::Place || habits_.asksForModel || (isShared_ && habits_.speaksScsi);
+    }
     ScsiIoTypeSTI& Io();
     void OpenStillImage(const std::string& name, bool local);
+    void NeedLink();
     bool Offers(const StiScanner& scanner);
     bool Answers(const StiScanner& scanner);
     std::string NameOf(const StiScanner& scanner);
@@ -76,5 +79,6 @@ class SDKSTIPassthroughC : public SDKScsiC {
     bool foundStillImage_ = false;
     bool isPlace_ = false;      // of a scanner that is there or was
     bool hasAnswered_ = false;  // to INQUIRY: the scanner that NextConnection has found last
+    bool isShared_ = false;     // by another computer: its name isn't its model's
     bool isReserved_ = false;   // for others, as the last command has told
 };

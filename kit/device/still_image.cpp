@@ -38,7 +38,8 @@ void ScsiIoTypeSTI::List(const Service& service, bool local) {
     if (!service.object || FAILED(service.object->GetDeviceList(0, 0, &count, &devices))) return;
     const std::unique_ptr<StiDevice, void* (*)(void*)> owner(devices, LocalFree);
     for (const StiDevice& device : std::span(devices, count))
-        scanners_.push_back({Narrow(device.description), device.internalName, local});
+        scanners_.push_back({Narrow(device.description), device.internalName, local,
+                             Narrow(device.propertyProvider ? device.propertyProvider : u"")});
 }
 
 void ScsiIoTypeSTI::FindLaunching() {

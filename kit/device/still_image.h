@@ -17,7 +17,8 @@ enum class StiRecord { Coded, Plain, Signed };
 struct StiScanner {
     std::string name;  // its model
     std::u16string internalName;
-    bool local = true;  // not in the network
+    bool local = true;     // not in the network
+    std::string driver{};  // of a shared one: no other driver can use it
 };
 
 class ScsiIoTypeSTI {
@@ -35,6 +36,7 @@ class ScsiIoTypeSTI {
     void Close() { device_.Reset(); }
     bool IsOpen() const { return static_cast<bool>(device_); }
     bool IsLocal() const { return isLocal_; }
+    bool IsOnline();
 
     StiStatus Execute(StiRecord record, std::span<const std::uint8_t> command, std::span<std::uint8_t> data,
                       Direction direction, int timeout);
@@ -55,7 +57,6 @@ class ScsiIoTypeSTI {
     static Service Load(const char* library, const char* function);
     void List(const Service& service, bool local);
     void FindLaunching();
-    bool IsOnline();
 
     Service system_;
     Service network_;

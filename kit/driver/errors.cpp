@@ -4,6 +4,7 @@
 #include "kit/driver/errors.h"
 #include "platform/scsi/closed_files.h"
 #include "platform/scsi/sg_unit.h"
+#include "platform/scsi/shared_scanners.h"
 #include "platform/system/meanwhile.h"
 #include "platform/window/dialog.h"
 #include "runtime/lw1.h"
@@ -26,6 +27,7 @@ void SDKDriverBaseC::GetErrorText(ResultWord code, char* text) const {
     found = Localised(found);
     if (number == error::ScannerClosed) found += "\n" + CommandThatOpensScanner();
     if (number == error::BusClosed) found += "\n" + CommandThatSearchesBus();
+    if (error::IsOfLink(number)) found += "\n" + HelpWithLink();
     SDKSafeStrCopy(text, found.c_str(), size);
 }
 

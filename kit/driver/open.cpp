@@ -87,8 +87,8 @@ void SDKDriverBaseC::FindScanner() {
             return (this->*step)();
         } catch (int code) {
             constexpr int final[] = {error::SetupIncomplete, error::SetupRefused, error::DriverBusy,
-                                     error::CoverOpen, error::PaperJam, error::Cancelled};
-            if (std::ranges::find(final, code) != std::end(final)) throw;
+                                     error::CoverOpen,       error::PaperJam,     error::Cancelled};
+            if (std::ranges::find(final, code) != std::end(final) || error::IsOfLink(code)) throw;
             lastError = code == error::NothingThere ? error::NoDevice : code;  // at the connection
             return false;
         }

@@ -21,8 +21,7 @@ constexpr std::size_t mostScanners = 25;
 constexpr char noScanner[] = "No Devices Found";
 
 bool NeedsNoInquiry(const std::string& connection) {
-    const std::string name = ToLower(connection);
-    return name.starts_with("network - ") || name.starts_with("net - ") || name.starts_with("none");
+    return ToLower(connection).starts_with("none");
 }
 
 // What a search changes of the driver.

@@ -8,6 +8,7 @@
 
 #include "platform/scsi/lasting_numbers.h"
 #include "platform/scsi/sg_unit.h"
+#include "platform/scsi/shared_scanners.h"
 #include "platform/scsi/usb_unit.h"
 #include "platform/system/ini.h"
 #include "platform/system/lasting.h"
@@ -83,6 +84,7 @@ void Look(Scanners& state) {
         add(scanner);
     }
     std::ranges::for_each(FindUsbScanners(), add);
+    std::ranges::for_each(FindNetworkScanners(), add);
 }
 
 bool Take(std::string_view& text, char character) {

@@ -1,4 +1,5 @@
-// The scanners of this machine: those that the kernel knows (/dev/sg*, /dev/bus/usb) and simulated ones.
+// The scanners of this machine: those that the kernel knows (/dev/sg*, /dev/bus/usb), simulated ones, and those that other
+// computers share (shared_scanners.h).
 //
 // Simulated scanners are named in scanners.ini, a section each:
 //
@@ -36,8 +37,9 @@ struct AttachedScanner {
     ScannerAddress address{};  // on a SCSI bus
     std::shared_ptr<ScsiUnit> device{};
     bool highSpeed = true;
-    std::string file{};              // the kernel's; simulated ones have none
+    std::string file{};              // the kernel's, or that of another computer; simulated ones have none
     std::optional<UsbDevice> usb{};  // what programs find that look for its numbers
+    std::string driver{};            // at another computer: who has shared it there, and alone can use it
 };
 
 // Who is there now. Those that stay keep their device and their address while others come and go.

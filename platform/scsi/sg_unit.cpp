@@ -28,6 +28,8 @@ namespace {
 
 using namespace std::chrono_literals;
 
+std::string claimant;  // empty: all programs of this user with this root folder
+
 // Commands go through the driver's asynchronous door: written, waited for and read. The kernel copies a
 // command's data into the caller's buffer at the read, so a command that is given up never touches that
 // buffer again.
@@ -105,7 +107,7 @@ class SgUnit final : public ScsiUnit {
             return Lost(result), false;
         }
         // Who is there may be asked by all, as on a bus where somebody has reserved the scanner.
-        if (!isClaimed_ && !isInquiry) isClaimed_ = ClaimForUser(device_, getuid(), RootFolder());
+        if (!isClaimed_ && !isInquiry) isClaimed_ = ClaimForUser(device_, getuid(), RootFolder() + claimant);
         if (!isClaimed_ && !isInquiry) {
             result.targetStatus = aspi::ReservationConflict;
         } else if (Write(request)) {
@@ -201,6 +203,10 @@ bool ClaimForUser(int deviceFile, unsigned user, const std::string& rootFolder) 
     if (IsUnmarked(deviceFile, 0, own) && IsUnmarked(deviceFile, own + 1, 0)) return true;
     LockByte(deviceFile, F_UNLCK, own);
     return false;
+}
+
+void ClaimScannersAlone() {
+    claimant = " " + std::to_string(getpid());
 }
 
 // The kernel counts its hosts anew with each start, and each time that one is plugged in. They are known by the slot that

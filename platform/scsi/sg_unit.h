@@ -19,3 +19,5 @@ std::string CommandThatSearchesBus();
 // While programs use a device, those are kept out that don't hear of their scans: of other users, or with another root
 // folder. False when such a one has it; the claim goes with the file.
 bool ClaimForUser(int deviceFile, unsigned user, const std::string& rootFolder);
+// Keeps out this user's other programs, too: this one works for somebody else.
+void ClaimScannersAlone();

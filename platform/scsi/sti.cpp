@@ -270,7 +270,7 @@ class OpenedDevice final : public Counted<IStiDevice> {
     std::mutex turns_;
     std::condition_variable_any wake_;
     int running_ = 0;
-    bool isIdle_ = false;  // since the last look
+    bool isIdle_ = false;    // since the last look
     bool isLocked_ = false;  // as far as its program knows
     bool hasLock_ = false;
     std::shared_ptr<const void> hold_;
@@ -294,7 +294,7 @@ class Service final : public Counted<IStillImage> {
     HRESULT GetDeviceList(DWORD, DWORD, DWORD* count, StiDevice** devices) override {
         std::size_t size = 0;
         for (const Listed& device : devices_)
-            size += sizeof(StiDevice) + 2 * (device.scanner.name.size() + 1);
+            size += sizeof(StiDevice) + 2 * (device.scanner.name.size() + device.scanner.driver.size() + 2);
         auto* records = static_cast<StiDevice*>(std::calloc(1, std::max<std::size_t>(size, 1)));
         if (!records) return E_OUTOFMEMORY;
 
@@ -302,9 +302,12 @@ class Service final : public Counted<IStillImage> {
         for (std::size_t i = 0; i < devices_.size(); ++i) {
             StiDevice& record = *std::construct_at(records + i);
             std::ranges::copy(devices_[i].internalName, record.internalName);
-            record.vendor = record.description = record.portName = record.localName = text;
-            const std::u16string name = Widen(devices_[i].scanner.name);
-            text = std::ranges::copy(name, text).out + 1;
+            const auto add = [&](const std::string& narrow) {
+                return std::exchange(text, std::ranges::copy(Widen(narrow), text).out + 1);
+            };
+            const AttachedScanner& scanner = devices_[i].scanner;
+            record.vendor = record.description = record.portName = record.localName = add(scanner.name);
+            if (!scanner.driver.empty()) record.propertyProvider = add(scanner.driver);
         }
         *count = static_cast<DWORD>(devices_.size());
         *devices = records;
@@ -348,6 +351,15 @@ HRESULT StiCreateInstanceW(HINSTANCE, DWORD version, IStillImage** service, void
 
 HRESULT StiCreateInstanceP(HINSTANCE, DWORD version, IStillImage** service, void*) {
     return CreateService(ScannerBus::Network, version, service);
+}
+
+std::optional<AttachedScanner> FindStillImageScanner(std::string_view name) {
+    const bool isNumber = !name.empty() && name.find_first_not_of("0123456789") == name.npos;
+    for (const Listed& device : ListDevices(ScannerBus::StillImage))
+        if (EqualNoCase(device.scanner.name, name) ||
+            (isNumber && Narrow(device.internalName).ends_with(name)))
+            return device.scanner;
+    return {};
 }
 
 void SetStiLaunch(const char* scannerName) {

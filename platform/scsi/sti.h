@@ -11,6 +11,9 @@
 // Others find the functions by name in STI.DLL and PlanetSTI.DLL.
 #pragma once
 
+#include <optional>
+#include <string_view>
+
 #include "platform/com/types.h"
 #include "platform/system/memory.h"
 
@@ -106,7 +109,7 @@ struct StiDevice {
     const WCHAR* vendor = nullptr;
     const WCHAR* description = nullptr;  // the model, as people know it
     const WCHAR* portName = nullptr;
-    const WCHAR* propertyProvider = nullptr;
+    const WCHAR* propertyProvider = nullptr;  // of a shared scanner: the only driver that can use it
     const WCHAR* localName = nullptr;
 };
 
@@ -154,6 +157,10 @@ struct IStillImage : IUnknown {
 HRESULT StiCreateInstanceW(HINSTANCE instance, DWORD version, IStillImage** service, void* outer);
 // The same for scanners in the network.
 HRESULT StiCreateInstanceP(HINSTANCE instance, DWORD version, IStillImage** service, void* outer);
+
+// By its model, or by the number at the end of its internal name.
+struct AttachedScanner;
+std::optional<AttachedScanner> FindStillImageScanner(std::string_view name);
 
 // Whoever starts a program for a scanner's event names the scanner in SCANNING_STARTED_BY. The program itself can name
 // another one; an empty name takes it back.

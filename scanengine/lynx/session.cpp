@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "platform/scsi/shared_scanners.h"
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
 #include "platform/system/paths.h"
@@ -281,7 +282,8 @@ CWkException CScanSession::Failure(ResultWord result, const std::string& context
     if (number == error::NoAspi) return CWkException(TEXT_NO_ASPI);
     char words[180] = "";
     LW1_GetErrorText(0, HasScanner() ? &driver_.record : nullptr, result, words, sizeof(words));
-    const std::string text = Translated(words);  // drivers have done so, the runtime hasn't
+    std::string text = Translated(words);  // drivers have done so, the runtime hasn't
+    if (error::IsOfLink(number) && text.find('\n') == text.npos) text += "\n" + HelpWithLink();
     if (const int known = EngineNumber(number)) return {EngineCode(known), text};
     return {EngineCode(TEXT_SCANNER_FAILED),
             text + "\n" + context + " [" + std::to_string(static_cast<WORD>(number)) + "]"};

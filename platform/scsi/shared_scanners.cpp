@@ -1,0 +1,282 @@
+#include "platform/scsi/shared_scanners.h"
+
+#include <algorithm>
+#include <array>
+#include <cctype>
+#include <filesystem>
+#include <mutex>
+#include <sstream>
+
+#include "platform/scsi/aspi.h"
+#include "platform/scsi/link_to_computer.h"
+#include "platform/scsi/network_unit.h"
+#include "platform/scsi/sti.h"
+#include "platform/system/ini.h"
+#include "platform/system/lasting.h"
+#include "platform/system/paths.h"
+#include "platform/system/text.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr char names[] = "Shared Scanners", settings[] = "Settings";
+constexpr char listFile[] = "\\qelshare.ini", scannerFile[] = "\\qelnets.ini";
+
+std::string CopyOf(const std::string& computer) {
+    return "\\\\" + computer + "\\qelshare";
+}
+
+// Texts from elsewhere come into files and windows.
+bool IsPlain(std::string_view text, std::size_t most) {
+    return text.size() <= most && std::ranges::none_of(text, [](char letter) {
+               return std::iscntrl(static_cast<unsigned char>(letter)) != 0;
+           });
+}
+
+bool IsMadeOf(std::string_view text, std::string_view others) {
+    return std::ranges::all_of(text, [&](char letter) {
+        const bool isLetter = (letter >= 'a' && letter <= 'z') || (letter >= 'A' && letter <= 'Z');
+        return isLetter || (letter >= '0' && letter <= '9') || others.find(letter) != others.npos;
+    });
+}
+
+SharedScanner ReadShare(const std::string& folder, const std::string& name) {
+    const std::string file = folder + "\\" + name + scannerFile;
+    const auto value = [&](const char* key) { return ReadIniText(settings, key, "", file.c_str()); };
+    return {.name = name,
+            .driver = value("Driver"),
+            .model = value("Model"),
+            .connection = value("Connection"),
+            .inquiry = value("Inquiry"),
+            .highSpeed = value("HighSpeed") == "1"};
+}
+
+bool WriteCopy(const std::string& folder, const std::vector<SharedScanner>& scanners) {
+    std::error_code error;
+    fs::remove_all(LinuxPath(folder), error);
+    IniValues list;
+    for (const SharedScanner& scanner : scanners) {
+        fs::create_directories(LinuxPath(folder + "\\" + scanner.name), error);
+        const std::string file = folder + "\\" + scanner.name + scannerFile;
+        list.emplace_back("Share" + std::to_string(list.size() + 1), scanner.name);
+        if (!WriteIniValues(settings,
+                            {{"Driver", scanner.driver},
+                             {"Model", scanner.model},
+                             {"Inquiry", scanner.inquiry},
+                             {"HighSpeed", scanner.highSpeed ? "1" : "0"}},
+                            file.c_str()))
+            return false;
+    }
+    return WriteIniValues(names, list, (folder + listFile).c_str());
+}
+
+std::vector<SharedScanner> AskForShares(const std::string& computer) {
+    constexpr std::size_t most = 64 * 1024;
+    LinkToComputer link(computer);
+    std::string text(most, '\0');
+    const std::span bytes(reinterpret_cast<std::uint8_t*>(text.data()), text.size());
+    const auto answer = link.Ask({.ask = scannerlink::Ask::List, .dataLength = most}, {}, bytes);
+    if (!answer) throw LinkFailure::NotReached;
+    text.resize(answer->result.transferred);
+    std::vector<SharedScanner> shares;
+    std::istringstream lines(text);
+    for (std::string line; std::getline(lines, line);)
+        if (auto scanner = SharedScanner::Parse(line)) shares.push_back(std::move(*scanner));
+    if (shares.empty()) throw LinkFailure::NotShared;
+    return shares;
+}
+
+std::optional<AttachedScanner> FindByConnection(const std::string& connection) {
+    constexpr std::string_view stillImage = "STI - ";
+    if (connection.starts_with(stillImage))
+        return FindStillImageScanner(std::string_view(connection).substr(stillImage.size()));
+    const auto address = ParseScannerAddress(connection);
+    if (!address) return {};
+    for (AttachedScanner& scanner : ListScanners())
+        if (scanner.bus == ScannerBus::Scsi && scanner.address == *address) return std::move(scanner);
+    return {};
+}
+
+struct Latest {
+    std::mutex lock;
+    std::string computer;
+    LinkFailure failure = LinkFailure::None;
+};
+Latest& State() {
+    static Lasting<Latest> state;
+    return *state;
+}
+
+}  // namespace
+
+std::string SharedFolder() {
+    return WindowsFolder() + "\\orrinlt\\shared";
+}
+
+bool IsShareName(std::string_view name) {
+    constexpr std::size_t longest = 30;
+    return !name.empty() && IsPlain(name, longest) && name.find_first_not_of('.') != name.npos &&
+           name.find_first_of("\\/:*?\"<>|,;=[]") == name.npos;
+}
+
+std::string SharedScanner::Line() const {
+    return name + '\t' + driver + '\t' + model + '\t' + inquiry + '\t' + (highSpeed ? '1' : '0') + '\n';
+}
+
+std::optional<SharedScanner> SharedScanner::Parse(const std::string& line) {
+    constexpr std::size_t longest = 255;
+    SharedScanner scanner;
+    std::string speed;
+    std::istringstream fields(line);
+    for (std::string* field : {&scanner.name, &scanner.driver, &scanner.model, &scanner.inquiry, &speed})
+        if (!std::getline(fields, *field, '\t')) return {};
+    scanner.highSpeed = speed == "1";
+    const bool makesSense = IsShareName(scanner.name) && IsMadeOf(scanner.driver, "_-") &&
+                            IsPlain(scanner.driver, longest) && IsPlain(scanner.model, longest) &&
+                            scanner.inquiry.size() <= 2 * longest && scanner.inquiry.size() % 2 == 0 &&
+                            scanner.inquiry.find_first_not_of("0123456789abcdef") == scanner.inquiry.npos;
+    return makesSense ? std::optional(scanner) : std::nullopt;
+}
+
+std::vector<SharedScanner> SharedScannersIn(const std::string& folder) {
+    constexpr char missing[] = "192837465JLB564738291";  // no share can have this name
+    std::vector<SharedScanner> shares;
+    for (int number = 1;; ++number) {
+        const std::string key = "Share" + std::to_string(number);
+        const std::string name = ReadIniText(names, key.c_str(), missing, (folder + listFile).c_str());
+        if (name == missing) return shares;
+        if (!IsShareName(name)) continue;  // an emptied entry
+        SharedScanner scanner = ReadShare(folder, name);
+        if (!scanner.driver.empty()) shares.push_back(std::move(scanner));
+    }
+}
+
+std::optional<AttachedScanner> FindSharedScanner(SharedScanner& shared) {
+    auto scanner = FindByConnection(shared.connection);
+    if (!scanner) return {};
+    constexpr std::uint8_t most = 255;
+    constexpr std::array<std::uint8_t, 6> inquiry{0x12, 0, 0, 0, most, 0};
+    std::array<std::uint8_t, most> answer{};
+    const ScsiResult result = scanner->device->Execute({.bytes = inquiry,
+                                                        .transfer = ScsiTransfer::FromScanner,
+                                                        .data = answer,
+                                                        .timeout = std::chrono::seconds(1)});
+    shared.highSpeed = scanner->bus == ScannerBus::StillImage && scanner->highSpeed;
+    if (result.adapterStatus != 0 || result.targetStatus != 0) return scanner;
+    shared.inquiry.clear();
+    for (const std::uint8_t byte : std::span(answer).first(result.transferred)) {
+        constexpr char digits[] = "0123456789abcdef";
+        shared.inquiry += {digits[byte >> 4], digits[byte & 15]};
+    }
+    return scanner;
+}
+
+void DescribeSharedScanner(const std::string& name) {
+    SharedScanner scanner = ReadShare(SharedFolder(), name);
+    FindSharedScanner(scanner);
+    WriteIniValues(settings, {{"Inquiry", scanner.inquiry}, {"HighSpeed", scanner.highSpeed ? "1" : "0"}},
+                   (SharedFolder() + "\\" + name + scannerFile).c_str());
+}
+
+// ---- Other computers
+
+// It comes into a command line and becomes a folder.
+bool IsComputerName(std::string_view text) {
+    constexpr std::size_t longest = 255;
+    const std::size_t at = text.find('@');
+    const auto isName = [](std::string_view part) {
+        return !part.empty() && IsMadeOf(part, "._-") && IsMadeOf(part.substr(0, 1), "_");
+    };
+    const bool hasUser = at != text.npos;
+    return text.size() <= longest && (!hasUser || isName(text.substr(0, at))) &&
+           isName(text.substr(hasUser ? at + 1 : 0));
+}
+
+LinkFailure AddComputer(const std::string& computer) {
+    LinkFailure failure = LinkFailure::None;
+    try {
+        WriteCopy(CopyOf(computer), AskForShares(computer));
+    } catch (LinkFailure why) {
+        failure = why;
+    }
+    NoteLink(computer, failure);
+    return failure;
+}
+
+void ForgetComputer(const std::string& computer) {
+    std::error_code error;
+    if (IsComputerName(computer)) fs::remove_all(LinuxPath("\\\\" + computer), error);
+}
+
+std::vector<std::string> AddedComputers() {
+    std::vector<std::string> computers;
+    std::error_code error;
+    for (const auto& entry : fs::directory_iterator(RootFolder() + "/unc", error)) {
+        const std::string name = entry.path().filename().string();
+        if (IsComputerName(name) && !SharedScannersIn(CopyOf(name)).empty()) computers.push_back(name);
+    }
+    std::ranges::sort(computers);
+    return computers;
+}
+
+// Two accounts of one computer may use the same name.
+std::vector<NetworkScanner> ListNetworkScanners() {
+    constexpr std::size_t longest = 64 - 6;  // with "NET - " before it
+    std::vector<NetworkScanner> scanners;
+    for (const std::string& computer : AddedComputers()) {
+        for (SharedScanner& shared : SharedScannersIn(CopyOf(computer))) {
+            std::string name = shared.name + " at " + computer.substr(computer.find('@') + 1);
+            const auto isTaken = [&] {
+                return std::ranges::find(scanners, name, &NetworkScanner::name) != scanners.end();
+            };
+            if (name.size() > longest) name = name.substr(0, name.find('.', shared.name.size()));
+            if (isTaken()) name = shared.name + " at " + computer;
+            name.resize(std::min(name.size(), longest));
+            if (!isTaken()) scanners.push_back({computer, name, std::move(shared)});
+        }
+    }
+    return scanners;
+}
+
+std::vector<AttachedScanner> FindNetworkScanners() {
+    std::vector<AttachedScanner> found;
+    for (const auto& [computer, name, shared] : ListNetworkScanners())
+        found.push_back({.name = name,
+                         .bus = ScannerBus::Network,
+                         .device = MakeNetworkUnit(computer, shared.name),
+                         .highSpeed = shared.highSpeed,
+                         .file = CopyOf(computer) + "\\" + shared.name,
+                         .driver = shared.driver});
+    return found;
+}
+
+std::string InquiryOfCopy(const std::string& computer, const std::string& name) {
+    return ReadShare(CopyOf(computer), name).inquiry;
+}
+
+void NoteLink(const std::string& computer, LinkFailure failure) {
+    const std::lock_guard lock(State().lock);
+    State().computer = computer;
+    State().failure = failure;
+}
+
+LinkFailure LastLinkFailure() {
+    const std::lock_guard lock(State().lock);
+    return State().failure;
+}
+
+static bool HasKey() {
+    std::error_code none;
+    for (const auto& entry : fs::directory_iterator(HomeFolder() + "/.ssh", none))
+        if (entry.path().extension() == ".pub") return true;
+    return false;
+}
+
+std::string HelpWithLink() {
+    const std::lock_guard lock(State().lock);
+    if (State().failure != LinkFailure::NotAllowed) return State().computer;
+    const bool hasSsh = !FindInFolders(ProgramFolders(), "ssh").empty();
+    if (!hasSsh) return "sudo apt install openssh-client";
+    return (HasKey() ? "" : "ssh-keygen && ") + std::string("ssh-copy-id ") + State().computer;
+}
