@@ -67,6 +67,7 @@ TEST(Paths, MeetTheFileSystemInOnePlace) {
     ASSERT_TRUE(SetCurrentDirectory("c:\\orrinlt"));
     EXPECT_EQ(LinuxPath("SETSCAN.INI"), root + "/c/Orrinlt/SetScan.ini");
     EXPECT_EQ(LinuxPath("..\\..\\..\\Temp"), root + "/c/Temp");
+    EXPECT_EQ(LinuxPath(SystemPath("pages")), root + "/c/Orrinlt/pages");
     EXPECT_EQ(LinuxPath(""), "");
     char buffer[MAX_PATH], *name = nullptr;
     EXPECT_EQ(GetCurrentDirectory(sizeof(buffer), buffer), 10u);
@@ -195,12 +196,16 @@ TEST(Paths, AreShownAsThisMachineWritesThemAndTypedInEitherForm) {
 TEST(Paths, RootWorksInNobodyElsesRootFolder) {
     if (geteuid() != 0) GTEST_SKIP() << "only root";
     GTEST_FLAG_SET(death_test_style, "threadsafe");
-    constexpr uid_t user = 1, fromOutside = 54321;
+    constexpr uid_t user = 1, fromOutside = 54321, ofUnknown = 65534;
     const std::string around = std::getenv("SCANNING_ROOT") + std::string("/roots");
     const struct {
         uid_t owner, ownerOfContent;
         bool isTaken;
-    } cases[] = {{0, 0, true}, {fromOutside, fromOutside, true}, {user, user, false}, {0, user, false}};
+    } cases[] = {{0, 0, true},
+                 {fromOutside, fromOutside, true},
+                 {ofUnknown, ofUnknown, true},
+                 {user, user, false},
+                 {0, user, false}};
     for (const auto& [owner, ownerOfContent, isTaken] : cases) {
         const std::string folder =
             around + "/" + std::to_string(owner) + "-" + std::to_string(ownerOfContent);
@@ -209,9 +214,11 @@ TEST(Paths, RootWorksInNobodyElsesRootFolder) {
         const auto look = [&] {
             setenv("HOME", around.c_str(), 1);
             setenv("SCANNING_ROOT", folder.c_str(), 1);
-            std::exit(HasOwnRoot() && RootFolder() == folder);
+            std::exit(HasOwnRoot() && RootFolder() == folder ? 0 : 2);
         };
-        EXPECT_EXIT(look(), testing::ExitedWithCode(isTaken), "") << folder;
+        EXPECT_EXIT(look(), testing::ExitedWithCode(isTaken ? 0 : 1),
+                    isTaken ? "" : "start this as that user")
+            << folder;
     }
 }
 

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
@@ -46,10 +47,13 @@ void MakePrivateFolders(const fs::path& path) {
     mkdir(path.c_str(), 0700);
 }
 
-// An account that this computer doesn't know is nobody: containers show so what they have from outside.
+// Containers and network disks show so what belongs to nobody whom they know. Every computer lists it as an account.
+constexpr uid_t ofUnknown = 65534;
+
 bool IsOfAnotherUser(const fs::path& path) {
     struct stat file {};
-    return stat(path.c_str(), &file) == 0 && file.st_uid != geteuid() && getpwuid(file.st_uid);
+    if (stat(path.c_str(), &file) != 0 || file.st_uid == geteuid() || file.st_uid == ofUnknown) return false;
+    return getpwuid(file.st_uid) != nullptr;
 }
 
 // Where these are another user's, root would obey what lies there, and leave files that their owner can't change.
@@ -58,13 +62,24 @@ bool IsForRoot(const fs::path& folder) {
     return std::ranges::none_of(names, [&](const char* name) { return IsOfAnotherUser(folder / name); });
 }
 
+// Anywhere else he would change the whole computer, where a trial was meant.
+[[noreturn]] void RefuseToWorkIn(const char* folder) {
+    std::fprintf(
+        stderr,
+        "SCANNING_ROOT names %s, where another user's files lie. Root doesn't work there: start this as that "
+        "user, or name another folder.\n",
+        folder);
+    std::_Exit(EXIT_FAILURE);  // others may be waiting for the root folder
+}
+
 struct Root {
     std::string path;
     bool isNamed;  // by SCANNING_ROOT
 
     Root() {
         const char* const named = std::getenv("SCANNING_ROOT");
-        isNamed = named && *named && (geteuid() != 0 || IsForRoot(named));
+        isNamed = named && *named;
+        if (isNamed && geteuid() == 0 && !IsForRoot(named)) RefuseToWorkIn(named);
         const std::string home = HomeFolder();
         const fs::path usual = fs::path(home.empty() ? nowhere : home) / ".local/share/scanning";
         const fs::path wanted = fs::absolute(isNamed ? fs::path(named) : usual);
@@ -205,7 +220,7 @@ std::string LinuxPath(std::string_view path) {
 
 std::string SystemPath(std::string_view linuxPath) {
     std::string path(linuxPath);
-    std::string start = "Z:";
+    std::string start = linuxPath.empty() || linuxPath.starts_with('/') ? "Z:" : "";
     if (IsBelowRoot(linuxPath)) {
         const std::string_view rest = linuxPath.substr(std::min(linuxPath.size(), RootFolder().size() + 1));
         const std::string_view top = rest.substr(0, rest.find('/'));

@@ -18,7 +18,7 @@
 #include "platform/types.h"
 
 std::string RootFolder();
-// SCANNING_ROOT names it: such a root folder is a computer of its own. Root has his usual one where it names somebody else's.
+// SCANNING_ROOT names it: such a root folder is a computer of its own. Where it names another user's, programs of root end.
 bool HasOwnRoot();
 // Of the user, HOME or not, never another user's for root; empty when this machine knows none.
 std::string HomeFolder();

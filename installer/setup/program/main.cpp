@@ -37,7 +37,6 @@ int main(int count, char** arguments) try {
     }
     setenv("HOME", HomeFolder().c_str(), 1);            // "sudo -E" brings somebody else's
     std::filesystem::create_directories(RootFolder());  // says itself why there is none
-    if (!HasOwnRoot()) unsetenv("SCANNING_ROOT");       // nor is it the script's and its programs' then
     if (!installer::ParseCommandLine(list).silent && !HasScreen()) {
         std::fputs(
             "The setup's pages need a screen, and none can be opened. \"/s\" installs without questions.\n",
