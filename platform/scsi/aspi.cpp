@@ -202,8 +202,10 @@ class Bus {
   private:
     void Look() {
         std::map<ScannerAddress, std::shared_ptr<Channel>> found;
-        for (const AttachedScanner& scanner : ListScanners()) {
-            if (scanner.bus != ScannerBus::Scsi) continue;
+        const std::vector<AttachedScanner> scanners = ListScanners();
+        for (auto place = scanners.rbegin(); place != scanners.rend(); ++place) {
+            const AttachedScanner& scanner = *place;  // of simulated ones with the same address, the last
+            if (scanner.bus != ScannerBus::Scsi || found.contains(scanner.address)) continue;
             const auto known = channels_.find(scanner.address);
             const bool isKnown = known != channels_.end() && known->second->Device() == scanner.device;
             found[scanner.address] = isKnown ? channels_.extract(known).mapped() : Channel::Open(scanner);
