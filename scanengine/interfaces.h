@@ -44,8 +44,8 @@ struct IWkEngine : Interface<"86895168-F8F8-11D3-930B-00500467683D", IDispatch> 
     // at a time). TOKENS are the names for IWkPage::get_Token ("MICR", "Account Number" ...); there are none until the user has
     // switched on "Read the line at the bottom of checks" (ShowSetup, "Checks..."). The engine's: SINGLEPAGE, MULTITHREADED,
     // OUTPUTDIRECTORY and SILENT (no events; counts when the scanner is used first). SCANNER is the model; setting it chooses one
-    // as ShowSetup does, by its name there. STOPATDOUBLEFEEDS can be set before the scanner is used: it stops when two sheets are
-    // fed at once, if it can tell and its user hasn't chosen otherwise.
+    // as ShowSetup does, by its name there. With STOPATDOUBLEFEEDS it stops when two sheets are fed at once, from the next scan on,
+    // if it can tell and its user hasn't chosen otherwise.
     virtual HRESULT GetProperty(BSTR name, VARIANT* value) = 0;
     virtual HRESULT SetProperty(BSTR name, VARIANT value) = 0;
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <map>
+#include <set>
 #include <string>
 
 class SDKDriverBaseC;
@@ -16,6 +17,8 @@ class SharedSettings {
     void Forget();    // the driver begins anew, maybe with another scanner, which has a section of its own
 
   private:
+    std::set<std::string> DoubleFeedKeys() const;
+
     SDKDriverBaseC& driver_;
     std::map<std::string, std::string> known_;  // by key, as this program has last read or written them
 };

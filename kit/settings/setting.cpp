@@ -97,6 +97,12 @@ bool SDKTagBaseC::IsKept() {
     return OnTagsInView([&](SDKTagBaseC& tag) { isKept |= tag.IsKept(); }) ? isKept : IsSaved();
 }
 
+std::set<std::string> SDKTagBaseC::KeptNames() {
+    std::set<std::string> names;
+    if (!OnTagsInView([&](SDKTagBaseC& tag) { names.merge(tag.KeptNames()); })) names = {GetName()};
+    return names;
+}
+
 bool SDKTagBaseC::SaysWhatIsKept() const {
     return row_.saved || row_.id || row_.isSilent || row_.fetch || row_.store || row_.afterStore ||
            row_.viewOf.size() > 0;

@@ -25,6 +25,8 @@
 #include <functional>
 #include <initializer_list>
 #include <optional>
+#include <set>
+#include <string>
 #include <utility>
 #include <variant>
 
@@ -190,6 +192,7 @@ class SDKTagBaseC {
 
     bool IsSaved();
     bool IsKept();                // ... or others are in its place
+    std::set<std::string> KeptNames();
     bool SaysWhatIsKept() const;  // its row does: whether it is saved, or what else becomes of its value
     bool IsOfConnection() const { return row_.isOfConnection; }
     bool AcceptsReportedValue() const { return row_.reported.value_or(true); }

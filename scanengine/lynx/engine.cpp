@@ -187,6 +187,7 @@ HRESULT CWkEngine::GetConfigurations(VARIANT* names) {
 HRESULT CWkEngine::GetProperty(BSTR name, VARIANT* value) {
     return AnswerInto(value, [&] {
         const std::string key = Utf8(name);
+        if (key == "STOPATDOUBLEFEEDS") return Variant(stopsAtDoubleFeeds_).Detach();
         const ScannerProperty* property = FindScannerProperty(key);
         if (!property) return properties_.Get(key).Detach();
         const auto get = [&, wanted = WantedPaper()](CScanSession& session) {
@@ -207,6 +208,7 @@ HRESULT CWkEngine::SetProperty(BSTR name, VARIANT value) {
         }
         if (key == "STOPATDOUBLEFEEDS") {
             stopsAtDoubleFeeds_ = Variant(value).Truth();
+            if (worker_) worker_->StopAtDoubleFeeds(stopsAtDoubleFeeds_);
             return;
         }
         const ScannerProperty* property = FindScannerProperty(key);

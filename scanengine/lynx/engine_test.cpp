@@ -517,10 +517,17 @@ TEST_F(Engine, StopsAtDoubleFeedsUnlessItsUserHasChosenOtherwise) {
     const auto brisca = sim::AddScanner("VM-46", {{"Profile", "brisca"}, {"Connection", "SCSI 4"}});
     WriteIniValues("plover", {{"Model", "Brisca VM-46"}, {"Connection", "SCSI 4"}}, settings);
     UseDriver("PLOVER");
-    for (const char* const chosen : {static_cast<const char*>(nullptr), "0"}) {
+    const struct {
+        const char* chosen;
+        bool isLate;
+    } cases[] = {{nullptr, false}, {nullptr, true}, {"0", false}};
+    for (const auto& [chosen, isLate] : cases) {
         WritePrivateProfileString(own, key, chosen, settings);
         Application application("double");
+        if (isLate) application.Get("PAPERSIZES");
         application.Set("STOPATDOUBLEFEEDS", true);
+        application.Set("PAPERSOURCE", "Feeder");
+        EXPECT_EQ(ReadIniText(own, key, "", settings), chosen ? chosen : "") << "it isn't the user's choice";
         testclock::Advance(300);
         brisca->TakePaperOut();
         brisca->PutPaper("letter*3");
@@ -928,6 +935,32 @@ TEST_F(Engine, ScansFromTheChosenPaperUntilAnotherIsChosen) {
 TEST_F(Engine, PaperOfOneFileIsNotTheNextOnes) {
     Application application("jobs");
     ASSERT_EQ(application.engine->SaveSettings(BStr("C:\\plain.set")), S_OK);
+
+TEST_F(Engine, LeavesThePaperAloneOfAScannerThatNobodyHasSetUp) {
+    const auto forget = [] {
+        WritePrivateProfileString("testdriver-TS-20", nullptr, nullptr, "setscan.ini");
+    };
+    {
+        Application photos("photos");
+        photos.Set("PAPERSIZE", "Photo - 4 x 6 in");
+        ASSERT_EQ(photos.engine->SaveSettings(BStr("C:\\photos.set")), S_OK);
+    }
+    forget();
+    const std::string usual = Application("usual").Get("PAPERSIZE").Text();
+    Application refused("refused"), loaded("loaded");
+    EXPECT_TRUE(FAILED(refused.engine->SetProperty(BStr("PAPERSIZE"), Variant("A0 - 841 x 1189 mm"))));
+    EXPECT_EQ(refused.Get("PAPERSIZE").Text(), usual);
+    ASSERT_EQ(loaded.engine->LoadSettings(BStr("C:\\photos.set")), S_OK);
+    loaded.engine->put_OutputDirectory(BStr(loaded.folder));
+    PutPaper("letter");
+    loaded.ScanToTheEnd();
+    EXPECT_EQ(Picture(loaded.pages.at(0)).height, 1196u);
+    for (Application* const application : {&refused, &loaded}) {
+        application->Set("PAPERSOURCE", "Feeder");  // keeps all settings
+        EXPECT_EQ(Application("next").Get("PAPERSIZE").Text(), usual);
+        forget();
+    }
+}
     application.Set("PAPERSOURCE", "Feeder");
     {
         Application duplex("duplex");

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <climits>
 #include <cstdlib>
+#include <utility>
 
 #include "platform/system/text.h"
 #include "scanengine/lynx/session.h"
@@ -200,7 +201,6 @@ std::string CScanSession::SetPaperSize(const std::string& name) {
         const bool isTooLarge = !HasRoom(across, size->width) || !HasRoom(along, size->length);
         if (page->width == withoutLimit && isTooLarge && !isScanning) {
             ReadSettings();
-            isOnLoan_ = false;
             throw CWkException(TEXT_NO_PAPER_SIZE, name);
         }
     }
@@ -227,14 +227,33 @@ Paper CScanSession::ChosenPaper() const {
 // A driver is left alone while it scans: what is chosen then counts from the next scan on.
 void CScanSession::SetPaper(const std::function<ResultWord()>& set, const std::string& name) {
     if (isScanning) return;
-    isOnLoan_ = true;
+    if (!usersPaper_) usersPaper_ = PaperOfDriver();
     CheckResult(set(), name);
 }
 
 void CScanSession::ReturnPaper(const Paper& next) {
-    if (isScanning || !isOnLoan_ || next == lent_) return;
-    ReadSettings();
-    isOnLoan_ = false;
+    if (!isScanning && usersPaper_ && next != lent_) ReadSettings();
+}
+
+DriverPaper CScanSession::PaperOfDriver() const {
+    return {.source = GetTag(tag::ScanType),
+            .size = GetTagText(tag::PageSize, 256),
+            .width = GetTag(across.size),
+            .length = GetTag(along.size)};
+}
+
+// What the user has never saved stands in no file, and would stay as this control has set it.
+void CScanSession::PutPaperBack() {
+    const std::optional<DriverPaper> before = std::exchange(usersPaper_, {});
+    if (!before) return;
+    const auto put = [&](int tag, std::optional<LONG> value) {
+        if (value && GetTag(tag) != value) SetTag(tag, *value);
+    };
+    put(tag::ScanType, before->source);
+    if (!before->size.empty() && PaperOfDriver() != *before)
+        driver_.record.Send(message::SetText, tag::PageSize, before->size.c_str());
+    put(across.size, before->width);
+    put(along.size, before->length);
 }
 
 // It finds no sheet's size by itself, as another scanner may have done for this application.
@@ -272,11 +291,13 @@ void CScanSession::UseWhatFits(Paper& paper) {
 
 // What a settings file wants is of no concern to other programs.
 Paper CScanSession::ChoosePaper(Paper paper) {
-    if (!isScanning && isOnLoan_) ReadSettings();
+    if (!isScanning && usersPaper_) ReadSettings();
     SetPaperSource(paper.source);
     if (!paper.size.empty()) paper.size = SetPaperSize(paper.size);
-    if (!isScanning) driver_.record.Send(message::WriteSettings, 0, settingsFile);
-    isOnLoan_ &= isScanning;
+    if (!isScanning) {
+        driver_.record.Send(message::WriteSettings, 0, settingsFile);
+        usersPaper_.reset();
+    }
     const PaperSourceRow* source = FindPaperSource(paper.source);
     if (source) paper.source = EnglishText(source->name);
     return paper;

@@ -100,6 +100,7 @@ void CScanSession::SelectScanner(HWND owner) {
     const auto chosen = [&] { return ReadIniText(name, "Connection", "", settingsFile); };
     if (HasScanner() && scannerName_ == name && !connection_.empty() && chosen() == connection_) return;
     UnloadDriver();
+    usersPaper_.reset();
     scannerName_ = name;
     const WaitCursor wait;
     LoadDriver();
@@ -147,16 +148,26 @@ void CScanSession::LoadDriver() {
     check(driver_.Open(scannerName_), "QelDrvLoad(\"" + scannerName_ + "\") failed");
     check(LW1_LinkModule(&driver_.record, 0, LPARAM{0}),
           "Error Initializing \"" + scannerName_ + "\" Scanner Driver");
-    if (stopsAtDoubleFeeds_) StopAtDoubleFeeds();
+    if (stopsAtDoubleFeeds_) PrepareForDoubleFeeds();
     ReadSettings();
 }
 
 // Before the user's settings are read: what he has chosen, also "off", takes the place of this. Sheets of one stack may have
 // several lengths.
-void CScanSession::StopAtDoubleFeeds() {
+void CScanSession::PrepareForDoubleFeeds() {
     constexpr int detects = 5048, byThickness = 5318, byLength = 5319, stops = 5422;
-    for (const auto& [tag, value] : {std::pair{detects, 1}, {byThickness, 1}, {byLength, 0}, {stops, 1}})
-        SetTag(tag, value);
+    for (const auto& [tag, value] : {std::pair{detects, 1}, {byThickness, 1}, {byLength, 0}, {stops, 1}}) {
+        if (stopsAtDoubleFeeds_)
+            SetTag(tag, value);
+        else
+            driver_.record.Send(message::ResetTags, tag);
+    }
+}
+
+void CScanSession::StopAtDoubleFeeds(bool isWanted) {
+    if (std::exchange(stopsAtDoubleFeeds_, isWanted) == isWanted || !HasScanner()) return;
+    PrepareForDoubleFeeds();
+    ReadSettings();
 }
 
 void CScanSession::ReadSettings() {
@@ -194,6 +205,7 @@ bool CScanSession::RunSetup(HWND owner, SetupKind kind, Paper& paper) {
     const Paper before = ChosenPaper();
     const bool isSource = kind == ChoosePaperSource;
     if (!(isSource ? ShowSourceDialog(owner) : ShowSettingsDialog(owner))) return false;
+    PutPaperBack();
     SaveSettings();
     const Paper chosen = ChosenPaper();
     if (isSource || chosen.source != before.source) paper.source = chosen.source;
@@ -233,7 +245,7 @@ bool CScanSession::IsSupportedFormat() const {
 }
 
 void CScanSession::SaveSettings() {
-    isOnLoan_ = false;
+    usersPaper_.reset();
     CheckResult(driver_.record.Send(message::WriteSettings, 0, settingsFile), settingsFile);
 }
 

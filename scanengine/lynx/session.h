@@ -35,6 +35,14 @@ struct Paper {
     bool operator==(const Paper&) const = default;
 };
 
+// The same as the driver has it.
+struct DriverPaper {
+    std::optional<LONG> source{};
+    std::string size{};
+    std::optional<LONG> width{}, length{};  // of the area on it, in pixels
+    bool operator==(const DriverPaper&) const = default;
+};
+
 // A size setting and the resolution that its pixels count in.
 struct PaperAxis {
     int size;
@@ -55,7 +63,7 @@ class CScanSession {
   public:
     static constexpr char settingsFile[] = "SETSCAN.INI";
 
-    explicit CScanSession(bool stopsAtDoubleFeeds);  // unless the scanner's user has chosen otherwise
+    explicit CScanSession(bool stopsAtDoubleFeeds);
     ~CScanSession();
 
     // --- The scanner (session.cpp) ---
@@ -69,6 +77,7 @@ class CScanSession {
     // False when the user cancels. What he chooses goes into `paper`, in English; the rest of it stays.
     bool RunSetup(HWND owner, SetupKind kind, Paper& paper);
     void TakeScanner(const std::string& name, Paper& paper);  // the same without a dialog, by the name there
+    void StopAtDoubleFeeds(bool isWanted);  // unless the scanner's user has chosen otherwise
     bool HasMicrReader() const { return hasMicrReader_; }
 
     // --- Scanning (scan_job.cpp) ---
@@ -110,7 +119,7 @@ class CScanSession {
     void UnloadDriver();
     void ReadMicrTags();
     bool IsSupportedFormat() const;
-    void StopAtDoubleFeeds();
+    void PrepareForDoubleFeeds();
     void ReadSettings();
     void SaveSettings();
 
@@ -123,6 +132,8 @@ class CScanSession {
     void SetPaper(const std::function<ResultWord()>& set, const std::string& name);
     Paper ChosenPaper() const;
 
+    DriverPaper PaperOfDriver() const;
+    void PutPaperBack();
     bool ShowSourceDialog(HWND owner);
     bool ShowSettingsDialog(HWND owner);
 
@@ -142,12 +153,12 @@ class CScanSession {
     std::vector<std::string> GetChoiceTexts(int tag) const;
 
     const bool writesRawPages_;  // by the user's settings: the engine doesn't compress
-    const bool stopsAtDoubleFeeds_;
+    bool stopsAtDoubleFeeds_;
     std::string scannerName_;  // of the loaded driver
     std::string connection_;   // of its scanner
     OpenModule driver_;
-    bool isOnLoan_ = false;         // the driver's paper is this control's, and not the user's own setting
-    Paper lent_;                    // what this control has wanted last
+    std::optional<DriverPaper> usersPaper_;  // while the driver has this control's instead
+    Paper lent_;                             // what this control has wanted last
     std::optional<LONG> scanType_;  // of the last scan, whatever is chosen meanwhile
     LONG sheet_ = 0;
     bool hasStack_ = false;  // it has brought a page, and not come to its end

@@ -38,6 +38,10 @@ class CScanWorker {
     // Turns the message loop until the dialog has been closed. What goes wrong is shown to the operator.
     bool RunSetup(HWND owner, SetupKind kind, Paper& paper);
 
+    void StopAtDoubleFeeds(bool isWanted) {  // from the next scan on
+        scanThread_.Post([this, isWanted] { session_->StopAtDoubleFeeds(isWanted); });
+    }
+
     void TakeScanner(const std::string& name, Paper& paper) {
         scanThread_.Do([&] { session_->TakeScanner(name, paper); });
     }
