@@ -800,8 +800,12 @@ TEST_F(Engine, KeepsItsSettingsInNamedFiles) {
     EXPECT_THAT(ReadWholeFile(TempFolder() + "\\DebugOutput.log").value_or(""),
                 HasSubstr("Unique file name:"));
 
-    application.Set("SINGLEPAGE",
-                    std::vector<Variant>{"a", LONG{7}, Variant(std::vector<Variant>{2.5, true})});
+    const SAFEARRAYBOUND noRows[] = {{0, 0}, {200, 0}};
+    VARIANT table;
+    table.vt = VT_ARRAY | VT_VARIANT;
+    table.parray = SafeArrayCreate(VT_VARIANT, 2, noRows);
+    application.Set("SINGLEPAGE", std::vector<Variant>{
+                                      "a", LONG{7}, Variant(std::vector<Variant>{2.5, Variant::Own(table)})});
     VARIANT nothing;
     nothing.vt = VT_ARRAY | VT_VARIANT;
     application.Set("MULTITHREADED", Variant::Own(nothing));
@@ -832,7 +836,8 @@ TEST_F(Engine, KeepsItsSettingsInNamedFiles) {
     const std::string content = *ReadWholeFile("C:\\invoices.set");
     for (std::size_t length = 0; length < content.size(); length += 7) {
         WriteWholeFile("C:\\cut.set", content.substr(0, length));
-        EXPECT_TRUE(FAILED(other.engine->LoadSettings(BStr("C:\\cut.set")))) << length;
+        EXPECT_THAT(FailureOf(other.engine->LoadSettings(BStr("C:\\cut.set"))), HasSubstr("cut.set"))
+            << length;
     }
     EXPECT_EQ(other.Get("SINGLEPAGE").Items().size(), 3u);
 
@@ -931,11 +936,6 @@ TEST_F(Engine, ScansFromTheChosenPaperUntilAnotherIsChosen) {
     EXPECT_EQ(scan(next), lettersFronts);
 }
 
-// What one settings file wants ends with the next one, also where that leaves it to the scanner's own setting.
-TEST_F(Engine, PaperOfOneFileIsNotTheNextOnes) {
-    Application application("jobs");
-    ASSERT_EQ(application.engine->SaveSettings(BStr("C:\\plain.set")), S_OK);
-
 TEST_F(Engine, LeavesThePaperAloneOfAScannerThatNobodyHasSetUp) {
     const auto forget = [] {
         WritePrivateProfileString("testdriver-TS-20", nullptr, nullptr, "setscan.ini");
@@ -961,6 +961,11 @@ TEST_F(Engine, LeavesThePaperAloneOfAScannerThatNobodyHasSetUp) {
         forget();
     }
 }
+
+// What one settings file wants ends with the next one, also where that leaves it to the scanner's own setting.
+TEST_F(Engine, PaperOfOneFileIsNotTheNextOnes) {
+    Application application("jobs");
+    ASSERT_EQ(application.engine->SaveSettings(BStr("C:\\plain.set")), S_OK);
     application.Set("PAPERSOURCE", "Feeder");
     {
         Application duplex("duplex");

@@ -4,6 +4,7 @@
 
 #include "platform/system/errors.h"
 #include "platform/system/files.h"
+#include "platform/system/paths.h"
 #include "scanengine/lynx/property_stream.h"
 
 namespace {
@@ -108,7 +109,11 @@ void CPropertyBag::LoadFromFile(const std::string& fileName) {
     const ComPtr<IStream> stream = NewStream();
     Check(stream->Write(content->data(), static_cast<DWORD>(content->size()), nullptr));
     Rewind(stream.Get());
-    CLSID ignored;
-    Check(ReadClassStm(stream.Get(), &ignored));
-    Load(stream.Get());
+    try {
+        CLSID ignored;
+        Check(ReadClassStm(stream.Get(), &ignored));
+        Load(stream.Get());
+    } catch (const ComError& error) {  // of another program, a newer version, or cut short
+        throw ComError(error.Code(), EngineText(TEXT_NO_SETTINGS, ShownPath(fileName)));
+    }
 }

@@ -152,12 +152,12 @@ ComPtr<IUnknown> PropertyReader::TakeObject() {
 Variant PropertyReader::TakeArray() {
     constexpr int deepest = 16;
     std::vector<SAFEARRAYBOUND> bounds(hasArrayBounds ? Take<WORD>() : 1);
-    ULONGLONG elements = 1;
+    ULONGLONG elements = bounds.empty() ? 0 : 1;
     for (std::size_t dimension = bounds.size(); dimension-- > 0;) {
         bounds[dimension] = hasArrayBounds ? Take<SAFEARRAYBOUND>() : SAFEARRAYBOUND{Take<DWORD>(), 0};
-        elements *= bounds[dimension].cElements;
-        if (elements * sizeof(VARTYPE) > left_) throw ComError(STG_E_READFAULT);
+        elements = std::min(elements * bounds[dimension].cElements, left_);
     }
+    if (elements * sizeof(VARTYPE) > left_) throw ComError(STG_E_READFAULT);
     if (bounds.empty()) bounds.push_back({0, 0});
     if (++depth_ > deepest) throw ComError(STG_E_READFAULT);
 

@@ -1,8 +1,10 @@
 #include "scanengine/lynx/session.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <utility>
 
+#include "platform/scsi/closed_files.h"
 #include "platform/scsi/shared_scanners.h"
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
@@ -34,9 +36,8 @@ constexpr struct {
     int own;
     int common;
 } ownErrors[] = {
-    {"JACANA", -4760, error::PaperJam},
-    {"BITTERN", -4708, error::PaperJam},
-    {"BITTERN", -4704, error::CoverOpen},
+    {"JACANA", -4760, error::PaperJam},  {"JACANA", -4732, error::CoverOpen},
+    {"BITTERN", -4708, error::PaperJam}, {"BITTERN", -4704, error::CoverOpen},
     {"OSPREY", -4704, error::CoverOpen},
 };
 
@@ -50,6 +51,24 @@ int CommonError(const std::string& scanner, int error) {
 int EngineNumber(int error) {
     const auto known = std::ranges::find(knownErrors, error, [](const auto& row) { return row.error; });
     return known == std::end(knownErrors) ? 0 : known->engineNumber;
+}
+
+std::string ErrorWords(const ModuleRecord* driver, ResultWord result) {
+    char words[180] = "";
+    LW1_GetErrorText(0, driver, result, words, sizeof(words));
+    return Translated(words);  // drivers have done so, the runtime hasn't
+}
+
+std::string WithList(std::string words, const std::vector<std::string>& lines) {
+    for (const std::string& line : lines) words += "\n  " + line;
+    return words;
+}
+
+// Without it no choice would last until the next question.
+void NeedFolderForSettings() {
+    std::error_code unreachable;
+    if (!std::filesystem::is_directory(RootFolder(), unreachable))
+        throw CWkException(TEXT_NO_HOME, RootFolder());
 }
 
 // The converters "cv*.qxn" don't get along with the drivers of this scanner: they are put aside.
@@ -81,31 +100,47 @@ CScanSession::~CScanSession() {
 
 void CScanSession::UnloadDriver() {
     const WaitCursor wait;
+    usersPaper_.reset();
     LW1_CloseModule(&driver_.record);
 }
 
 // --- The scanner ---
 
 void CScanSession::SelectScanner(HWND owner) {
+    NeedFolderForSettings();
     char name[MAX_PATH] = "";
     if (QelDrvGetScanName(owner, name) < 0) {
         // A setup may have taken it away. No other scanner takes the place of the chosen one.
         if (*name)
             throw CWkException(ScannerNotReached,
                                EngineText(TEXT_NO_DRIVER, ReadIniText(name, "Model", name, settingsFile)));
-        SelectScannerByName("");
+        TakeConnectedScanner();
         CheckResult(QelDrvGetScanName(owner, name), "QelDrvGetScanName");
     }
     // Without a connection the driver is to look for another one of its models.
     const auto chosen = [&] { return ReadIniText(name, "Connection", "", settingsFile); };
     if (HasScanner() && scannerName_ == name && !connection_.empty() && chosen() == connection_) return;
     UnloadDriver();
-    usersPaper_.reset();
     scannerName_ = name;
     const WaitCursor wait;
     LoadDriver();
     connection_ = chosen();
     ReadMicrTags();
+}
+
+// Nobody has chosen one. Who may not use his hears how he may.
+void CScanSession::TakeConnectedScanner() {
+    std::vector<std::string> scanners;
+    const ResultWord result = SelectScannerByName("", &scanners);
+    if (result >= 0) return;
+    const std::string mark = Translated("(connected)");
+    std::erase_if(scanners, [&](const std::string& scanner) { return !scanner.ends_with(mark); });
+    if (!scanners.empty())
+        throw CWkException(NoScannerChosen, WithList(EngineText(TEXT_SEVERAL_SCANNERS), scanners));
+    if (const std::string command = CommandThatOpensScanner(); !command.empty())
+        throw CWkException(EngineCode(TEXT_SCANNER_FAILED),
+                           ErrorWords(nullptr, MakeResult(error::ScannerClosed, 0)) + "\n" + command);
+    CheckResult(result, settingsFile);
 }
 
 void CScanSession::NeedScanner() {
@@ -115,14 +150,13 @@ void CScanSession::NeedScanner() {
 }
 
 void CScanSession::TakeScanner(const std::string& name, Paper& paper) {
+    NeedFolderForSettings();
     const auto putBack = SelectionAsItIs();
     std::vector<std::string> offered;
     const ResultWord result = SelectScannerByName(name, &offered);
-    if (ErrorNumber(result) == error::NoConfiguration) {
-        std::string words = EngineText(TEXT_UNKNOWN_SCANNER, name);
-        for (const std::string& scanner : offered) words += "\n  " + scanner;
-        throw CWkException(EngineCode(TEXT_UNKNOWN_SCANNER), words);
-    }
+    if (ErrorNumber(result) == error::NoConfiguration)
+        throw CWkException(EngineCode(TEXT_UNKNOWN_SCANNER),
+                           WithList(EngineText(TEXT_UNKNOWN_SCANNER, name), offered));
     CheckResult(result, settingsFile);
     const NobodyThere quiet;
     try {
@@ -171,6 +205,7 @@ void CScanSession::StopAtDoubleFeeds(bool isWanted) {
 }
 
 void CScanSession::ReadSettings() {
+    PutPaperBack();
     driver_.record.Send(message::ReadSettings, 0, settingsFile);
     // Each page gets a file of its own: the images of a folder may be of any kind.
     constexpr int mixedFormats = 1815;
@@ -185,6 +220,7 @@ void CScanSession::ReadMicrTags() {
 }
 
 bool CScanSession::RunSetup(HWND owner, SetupKind kind, Paper& paper) {
+    NeedFolderForSettings();
     const WorksFor application(owner);  // the driver may ask for its scanner
     if (kind == ChooseScanner) {
         const auto putBack = SelectionAsItIs();
@@ -205,7 +241,6 @@ bool CScanSession::RunSetup(HWND owner, SetupKind kind, Paper& paper) {
     const Paper before = ChosenPaper();
     const bool isSource = kind == ChoosePaperSource;
     if (!(isSource ? ShowSourceDialog(owner) : ShowSettingsDialog(owner))) return false;
-    PutPaperBack();
     SaveSettings();
     const Paper chosen = ChosenPaper();
     if (isSource || chosen.source != before.source) paper.source = chosen.source;
@@ -292,9 +327,7 @@ std::vector<std::string> CScanSession::GetChoiceTexts(int tag) const {
 CWkException CScanSession::Failure(ResultWord result, const std::string& context) const {
     const int number = CommonError(scannerName_, ErrorNumber(result));
     if (number == error::NoAspi) return CWkException(TEXT_NO_ASPI);
-    char words[180] = "";
-    LW1_GetErrorText(0, HasScanner() ? &driver_.record : nullptr, result, words, sizeof(words));
-    std::string text = Translated(words);  // drivers have done so, the runtime hasn't
+    std::string text = ErrorWords(HasScanner() ? &driver_.record : nullptr, result);
     if (error::IsOfLink(number) && text.find('\n') == text.npos) text += "\n" + HelpWithLink();
     if (const int known = EngineNumber(number)) return {EngineCode(known), text};
     return {EngineCode(TEXT_SCANNER_FAILED),

@@ -115,6 +115,7 @@ class CScanSession {
     bool isScanning = false;
 
   private:
+    void TakeConnectedScanner();
     void LoadDriver();
     void UnloadDriver();
     void ReadMicrTags();
@@ -131,9 +132,9 @@ class CScanSession {
     bool CantFindSize(const std::string& wanted) const;
     void SetPaper(const std::function<ResultWord()>& set, const std::string& name);
     Paper ChosenPaper() const;
-
     DriverPaper PaperOfDriver() const;
     void PutPaperBack();
+
     bool ShowSourceDialog(HWND owner);
     bool ShowSettingsDialog(HWND owner);
 

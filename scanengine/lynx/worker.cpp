@@ -181,7 +181,10 @@ void CScanWorker::Prepare(const ScanOrder& order, const std::string& folder) {
     if (isMissing || !(attributes & FILE_ATTRIBUTE_DIRECTORY))
         throw CWkException(TEXT_NO_FOLDER, ShownPath(folder));
     const auto now = TryToWriteInto(folder);
-    if (!now) session_->CheckResult(error::WriteFailed, ShownPath(folder));
+    if (!now)
+        throw CWkException(EngineCode(TEXT_SCANNER_FAILED),
+                           EngineText(TEXT_CLOSED_FOLDER, ShownPath(folder)) + "\n[" +
+                               std::to_string(static_cast<WORD>(error::WriteFailed)) + "]");
     if (std::exchange(clearedFolder_, folder) != folder) ClearLeftovers(folder, *now);
     session_->NeedScanner();
     if (isBrokenOff_.exchange(false)) session_->Abandon();

@@ -1,4 +1,5 @@
 // A capture application for the console, or in a window. It knows nothing but the scan engine's control.
+#include <algorithm>
 #include <atomic>
 #include <clocale>
 #include <csignal>
@@ -31,20 +32,35 @@ constexpr int endings[] = {SIGINT, SIGTERM};
 std::atomic<bool> isInterrupted = false;
 
 ComPtr<IWkEngine> CreateEngine() {
-    fs::create_directories(RootFolder());  // says itself why there is none
     ComPtr<IWkEngine> engine;
-    if (FAILED(CreateObject("lynx.WkEngine", engine))) throw std::runtime_error(Text(TEXT_NO_ENGINE));
+    if (FAILED(CreateObject("lynx.WkEngine", engine))) {
+        fs::create_directories(RootFolder());  // says itself why there is none
+        throw std::runtime_error(HasOwnRoot() ? Text(TEXT_NOT_IN_ROOT, {RootFolder()})
+                                              : Text(TEXT_NO_ENGINE));
+    }
     Check(
         engine->SetProperty(BStr("STOPATDOUBLEFEEDS"), Variant(true)));  // else a page is lost without a word
     return engine;
+}
+
+// Who names a scanner that isn't there hears which ones are.
+std::string ListScanners(IWkEngine& engine) {
+    try {
+        Check(engine.SetProperty(BStr("SCANNER"), Variant("?")));
+    } catch (const ComError& error) {
+        const std::string& words = error.Message();
+        return words.substr(std::min(words.find('\n'), words.size()));
+    }
+    return "";
 }
 
 // False when the user cancels.
 bool SetUp(IWkEngine& engine, const Options& options) {
     const auto isAccepted = [&](SetupKind dialog) {
         if (!HasScreen())
-            throw std::runtime_error(Text(TEXT_NO_SCREEN) +
-                                     (dialog == ChooseScanner ? "\n" + Text(TEXT_CHOOSE_BY_NAME) : ""));
+            throw std::runtime_error(
+                Text(TEXT_NO_SCREEN) +
+                (dialog == ChooseScanner ? "\n" + Text(TEXT_CHOOSE_BY_NAME) + ListScanners(engine) : ""));
         const HRESULT end = engine.ShowSetup(dialog);
         Check(end);
         return end == S_OK;

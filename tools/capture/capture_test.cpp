@@ -121,6 +121,7 @@ TEST(Capture, FindsItsScannerWithoutAScreen) {
     EXPECT_THAT(Type("capture --choose 'Ruvudaz TK-38' --single --folder $SCANNING_ROOT/unseen").text,
                 HasSubstr("2552 x 3300"));
     EXPECT_THAT(Type("capture --choose NAME").text, HasSubstr("Choose one of these:\n  Ruvudaz TK-38"));
+    EXPECT_THAT(Type("capture --choose").text, HasSubstr("The names are:\n  Ruvudaz TK-38 (connected)\n"));
     EXPECT_EQ(Type("capture --choose 'Ruvudaz TK-36'").exitCode, 1);  // which is switched off
     EXPECT_THAT(Type("capture --single --folder $SCANNING_ROOT/unseen").text, HasSubstr("2552 x 3300"))
         << "nothing has changed";

@@ -50,6 +50,11 @@ constexpr UINT sampleText = 127;
 
 using Sample = std::map<std::string, std::string>;
 
+// Scripts take what it prints.
+void Tell(const std::string& text) {
+    if (isatty(STDOUT_FILENO)) std::fprintf(stderr, "%s\n", text.c_str());
+}
+
 void MustBe(bool isWritten) {
     if (!isWritten) throw std::runtime_error("The scanner can't be written down. Is the disk full?");
 }
@@ -128,9 +133,12 @@ Sample ReadSample(const std::string& text) {
 // One scanner is at a connection: others that were tried there are unplugged.
 void PlugIn(const Sample& sample) {
     const std::string& name = sample.at("Product");
-    for (const std::string& other : ReadIniSections("scanners.ini"))
-        if (ReadIniText(other.c_str(), "Connection", "", "scanners.ini") == sample.at("Connection"))
-            MustBe(WritePrivateProfileString(other.c_str(), "Connection", nullptr, "scanners.ini"));
+    for (const std::string& other : ReadIniSections("scanners.ini")) {
+        if (ReadIniText(other.c_str(), "Connection", "", "scanners.ini") != sample.at("Connection")) continue;
+        MustBe(WritePrivateProfileString(other.c_str(), "Connection", nullptr, "scanners.ini"));
+        if (other != name)
+            Tell("The simulated scanner " + other + " is unplugged: this one takes its place.");
+    }
     Write("scanners.ini", name, {sample.begin(), sample.end()});
 }
 
@@ -166,7 +174,7 @@ void Install(const char* module) {
 }
 
 // `changes` are like the text, and count before it.
-std::string TryOut(const std::string& name, bool isColour, const std::string& changes) {
+Sample TryOut(const std::string& name, bool isColour, const std::string& changes) {
     const auto driver = FindSampleText(name + ".qxn");
     const auto text = driver ? driver : FindLibraryText(name);
     if (!text)
@@ -181,10 +189,10 @@ std::string TryOut(const std::string& name, bool isColour, const std::string& ch
     if (const auto library = sample.extract("Library")) Install(library.mapped().c_str());
     if (sample.contains("Product")) PlugIn(sample);
     if (driver) ChooseModel(name, sample, isColour);
-    return sample.at("Program");
+    return sample;
 }
 
-std::string ShowImages(const fs::path& folder) {
+Sample ShowImages(const fs::path& folder) {
     if (!fs::is_directory(folder))
         throw std::invalid_argument(
             "\"" + folder.string() +
@@ -202,7 +210,7 @@ std::string ShowImages(const fs::path& folder) {
            {"Tag 1813", "0"},  // from a folder
            {"Tag 1814", SystemPath(absolute(folder).string())},
            {"Tag 1815", "1"}});  // black and white, grey and colour in one batch
-    return "capture";
+    return {{"Program", "capture"}};
 }
 
 }  // namespace
@@ -227,16 +235,13 @@ int main(int count, char** arguments) {
         Install("lynx");
         Install("wkfiles");
         InstallClasses("processing");  // for the filters of drivers, if somebody has installed them
-        const std::string program =
-            isSample ? TryOut(names.size() == 2 ? names[1] : AnyDriver(), isColour, changes)
-                     : ShowImages(kind);
-        const bool isTyped = isatty(STDOUT_FILENO);
-        if (isTyped)
-            std::fputs(
-                "A simulated scanner is connected and chosen. Press \"Scan\" in \"Scan documents\", or "
-                "start in this program's folder:\n\n",
-                stderr);
-        std::puts(((isTyped ? "./" : "") + program).c_str());
+        const Sample sample = isSample ? TryOut(names.size() == 2 ? names[1] : AnyDriver(), isColour, changes)
+                                       : ShowImages(kind);
+        Tell("A simulated scanner is connected and chosen.");
+        if (sample.contains("Product") && sample.at("Refill") != "0")
+            Tell("Its feeder is filled again " + sample.at("Refill") + " seconds after it has run empty.");
+        Tell("Press \"Scan\" in \"Scan documents\", or start in this program's folder:\n");
+        std::puts(((isatty(STDOUT_FILENO) ? "./" : "") + sample.at("Program")).c_str());
         return 0;
     } catch (const std::invalid_argument& error) {
         std::fprintf(stderr, "%s\n", error.what());
