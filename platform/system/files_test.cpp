@@ -527,6 +527,8 @@ TEST(Files, AreFoundByPatternsInOrder) {
     } cases[] = {{"C:\\Tables\\*.TVRLUT", "A.TVRLUT b.tvrlut "},
                  {"C:\\Tables\\*.*", ". .. A.TVRLUT b.tvrlut c.TvrLut.old plain "},
                  {"C:\\Tables\\?l*n", "plain "},
+                 {"C:\\Tables\\pl*.*", "plain "},
+                 {"C:\\Tables\\plain.", "plain "},
                  {"C:\\Tables\\B.TVRLUT", "b.tvrlut "},
                  {"C:\\Tables\\*.x", ""}};
     for (const auto& row : cases) {

@@ -37,16 +37,22 @@ bool Fits(std::u16string_view name, std::u16string_view pattern) {
     return pattern.find_first_not_of(u'*', in) == pattern.npos;
 }
 
+// A name without a dot counts as if it ended with one: "readme*.*" and "readme." find "readme", too.
+bool FitsAsFile(std::string_view name, std::u16string_view pattern) {
+    const std::u16string letters = Widen(ToLower(name));
+    return Fits(letters, pattern) || (letters.find(u'.') == letters.npos && Fits(letters + u'.', pattern));
+}
+
 class FileSearch final : public HandleObject {
   public:
     FileSearch(std::string folder, std::string_view pattern) : folder_(std::move(folder)) {
-        const std::u16string wanted = Widen(pattern == "*.*" ? "*" : ToLower(pattern));
+        const std::u16string wanted = Widen(ToLower(pattern));
         const std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir(folder_.c_str()), closedir);
         if (!entries) return;
         while (const dirent* entry = readdir(entries.get())) {
             // With a backslash, which this machine allows, a name would lead to other folders.
             const std::string_view name = entry->d_name;
-            if (name.find('\\') == name.npos && Fits(Widen(ToLower(name)), wanted)) names_.emplace_back(name);
+            if (name.find('\\') == name.npos && FitsAsFile(name, wanted)) names_.emplace_back(name);
         }
         std::ranges::sort(names_, [](const std::string& first, const std::string& second) {
             return EqualNoCase(first, second) ? first < second : LessNoCase()(first, second);
