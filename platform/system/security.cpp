@@ -1,7 +1,6 @@
 #include "platform/system/security.h"
 
 #include <fcntl.h>
-#include <grp.h>
 #include <pwd.h>
 #include <sys/stat.h>
 #include <termios.h>
@@ -43,18 +42,10 @@ struct User final : KernelObject {
     const std::string name, home, password;
 };
 
-bool IsMemberOf(const char* name) {
-    const group* found = getgrnam(name);
-    if (!found) return false;
-    std::vector<gid_t> groups(static_cast<std::size_t>(std::max(getgroups(0, nullptr), 0)));
-    getgroups(static_cast<int>(groups.size()), groups.data());
-    return std::ranges::find(groups, found->gr_gid) != groups.end();
-}
-
 }  // namespace
 
 bool IsUserInGroup(DWORD group) {
-    if (group == GROUP_ADMINISTRATORS) return geteuid() == 0 || IsMemberOf("sudo") || IsMemberOf("wheel");
+    if (group == GROUP_ADMINISTRATORS) return geteuid() == 0;
     return group == GROUP_USERS;
 }
 

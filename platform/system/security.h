@@ -9,7 +9,7 @@ inline constexpr DWORD GROUP_USERS = 545;
 inline constexpr DWORD GROUP_GUESTS = 546;
 inline constexpr DWORD GROUP_POWER_USERS = 547;
 
-// Administrators are root and the members of this machine's groups "sudo" and "wheel"; everybody is a user.
+// The only administrator is root: others may become it, but their programs can do no more for that. Everybody is a user.
 bool IsUserInGroup(DWORD group);
 // What this user may trust: a file or folder that is there and his alone or root's, with all folders and links on the way
 // to it. `friendly` is one more account that he trusts.
