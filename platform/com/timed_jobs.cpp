@@ -60,13 +60,17 @@ std::string ServiceText(const TimedJob& job, const UnitManager& manager) {
     const std::string user = AreForMachine() ? UserOf(job) : "";
     std::string text = "[Unit]\nDescription=" + PlainInUnit(job.name) + "\n";
     if (job.flags & TASK_FLAG_INTERACTIVE) text += "After=" + std::string(manager.target) + "\n";
+    const bool needsNetwork = job.flags & TASK_FLAG_RUN_IF_CONNECTED_TO_INTERNET;
+    if (needsNetwork && AreForMachine() && !manager.isForOthers)  // which may still be starting, too
+        text += "Wants=network-online.target\nAfter=network-online.target\n";
     if (!user.empty() && manager.isForOthers) text += "ConditionUser=" + PlainInUnit(user) + "\n";
     text += "[Service]\n";
     if (!user.empty() && !manager.isForOthers) text += "User=" + PlainInUnit(user) + "\n";
     if (!job.folder.empty()) text += "WorkingDirectory=" + PlainInUnit(LinuxPath(job.folder)) + "\n";
     if (HasOwnRoot()) text += "Environment=" + QuotedInUnit("SCANNING_ROOT=" + RootFolder()) + "\n";
-    if (job.flags & TASK_FLAG_RUN_IF_CONNECTED_TO_INTERNET)
-        text += "ExecCondition=/bin/sh -c \"ip route show default | grep -q .\"\n";
+    if (needsNetwork)
+        text +=
+            "ExecCondition=/bin/sh -c \"(ip route show default; ip -6 route show default) | grep -q .\"\n";
     text += "ExecStart=:" + QuotedInUnit(ProgramOf(job));  // ":" leaves every "$" alone
     if (!job.parameters.empty())
         for (const std::string& word : SplitCommandLine(job.parameters)) text += " " + QuotedInUnit(word);
