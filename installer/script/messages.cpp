@@ -174,6 +174,9 @@ constexpr MessageRow english[] = {
      "folder, or close this one with \"chmod go-w\" and try again."},
     {151, "Others can write to \"%1\", too, and could change the programs that you start there."},
     {152, "Restart now?"},
+    {153, "Do you want to use this folder all the same?"},
+    {154, "There is no program \"%1\"."},
+    {155, "Remove %1"},
 };
 
 struct Language {

@@ -83,6 +83,9 @@ enum class Message {
     FolderIsOpen = 150,
     OthersShareFolder = 151,
     RestartNow = 152,
+    UseSharedFolder = 153,
+    ProgramMissing = 154,
+    RemoveProduct = 155,
 };
 
 // Something went wrong that the user is told in their language. what() is English, for the log.

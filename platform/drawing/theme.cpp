@@ -122,6 +122,23 @@ void DrawRounded(HDC dc, const RECT& place, double radius, COLORREF fill, COLORR
     DrawRoundedIn(brush, brush.place(place), radius, fill, border);
 }
 
+void DrawEllipse(HDC dc, const RECT& area, COLORREF fill, COLORREF border) {
+    constexpr double round = 6.283185307179586;
+    const Brushwork brush(dc);
+    const RECT place = brush.place(area);
+    const double halfWidth = (place.right - place.left) / 2.0, halfHeight = (place.bottom - place.top) / 2.0;
+    if (halfWidth <= 0.5 || halfHeight <= 0.5) return;
+    cairo_save(brush);
+    cairo_translate(brush, place.left + halfWidth, place.top + halfHeight);
+    cairo_scale(brush, halfWidth - 0.5, halfHeight - 0.5);
+    cairo_new_sub_path(brush);
+    cairo_arc(brush, 0, 0, 1, 0, round);
+    cairo_restore(brush);  // before the line, which is as wide all round
+    SetCairoColor(brush, fill);
+    cairo_fill_preserve(brush);
+    brush.stroke(border);
+}
+
 void DrawButtonFace(HDC dc, const RECT& place, Look look) {
     COLORREF fill = theme::ButtonTop;
     COLORREF border = theme::Border;

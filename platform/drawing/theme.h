@@ -35,5 +35,6 @@ void DrawCheck(HDC dc, const RECT& place, Mark mark, Look look);
 void DrawRadio(HDC dc, const RECT& place, Mark mark, Look look);
 void DrawArrow(HDC dc, const RECT& place, Arrow arrow, Look look);  // in the middle
 void DrawRounded(HDC dc, const RECT& place, double radius, COLORREF fill, COLORREF border);
+void DrawEllipse(HDC dc, const RECT& place, COLORREF fill, COLORREF border);
 void DrawSelection(HDC dc, const RECT& place, bool active);  // behind a chosen row
 void DrawFocus(HDC dc, const RECT& place);                   // around what the keyboard acts on

@@ -8,6 +8,7 @@
 #include "platform/drawing/gdi.h"
 #include "platform/drawing/rectangles.h"
 #include "platform/system/module.h"
+#include "platform/system/sync.h"
 #include "platform/window/dialog.h"
 
 namespace installer {
@@ -63,6 +64,14 @@ void StartForms::Advance() {
     SendDlgItemMessage(preparing_, PREPARING_PROGRESS, PBM_STEPIT, 0, 0);
     UpdateWindow(GetDlgItem(preparing_, PREPARING_PROGRESS));
     if (splash_) UpdateWindow(splash_);
+}
+
+void StartForms::KeepPicture(const std::function<void()>& handleMessages) const {
+    constexpr DWORD shortest = 1500, pause = 10;  // ms
+    while (splash_ && GetTickCount() - shown_ < shortest) {
+        handleMessages();
+        Sleep(pause);
+    }
 }
 
 }  // namespace installer

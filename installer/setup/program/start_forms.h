@@ -1,9 +1,11 @@
 // What the user sees until the first page: the product's picture and how far the preparations are.
 #pragma once
 
+#include <functional>
 #include <string>
 
 #include "installer/script/messages.h"
+#include "platform/system/time.h"
 
 namespace installer {
 
@@ -18,6 +20,8 @@ class StartForms {
     HWND Window() const { return preparing_; }
     void SetSteps(int count);
     void Advance();
+    // The product's picture greets the user: however fast the pages load, he can see it.
+    void KeepPicture(const std::function<void()>& handleMessages) const;
 
   private:
     HWND ShowPicture(const std::string& file);
@@ -25,6 +29,7 @@ class StartForms {
     HBITMAP picture_ = 0;
     HWND splash_ = 0;
     HWND preparing_ = 0;
+    const DWORD shown_ = GetTickCount();
 };
 
 }  // namespace installer

@@ -128,6 +128,7 @@ class SetupRun {
         ExtractResources();
         LinkPackage();
         LoadPages();
+        if (forms_) forms_->KeepPicture([this] { wizard_.HandleMessages(); });
         forms_.reset();
     }
 

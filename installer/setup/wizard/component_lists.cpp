@@ -184,6 +184,15 @@ static LRESULT WatchClicks(HWND tree, UINT message, WPARAM wParam, LPARAM lParam
     return CallWindowProc(usual, tree, message, wParam, lParam);
 }
 
+HANDLE AddTreePath(HWND tree, const std::string& path) {
+    HTREEITEM node = TVI_ROOT;
+    for (const std::string& level : SplitDelimitedText(path, '\\')) {
+        const HTREEITEM known = FindChild(tree, node, level);
+        node = known ? known : AddChild(tree, node, level);
+    }
+    return node;
+}
+
 void PrepareComponentTree(HWND tree) {
     SubclassWindow(tree, WatchClicks);
     SendMessage(tree, TVM_SETIMAGELIST, TVSIL_NORMAL, ComponentPictures());
@@ -193,11 +202,7 @@ void FillComponentTree(HWND tree, const Components& components) {
     SendMessage(tree, TVM_DELETEITEM, 0, TVI_ROOT);
     for (const int index : components.TreeComponents()) {
         const Component& component = components.All()[index];
-        HTREEITEM node = TVI_ROOT;
-        for (const std::string& level : SplitDelimitedText(component.title, '\\')) {
-            const HTREEITEM known = FindChild(tree, node, level);
-            node = known ? known : AddChild(tree, node, level);
-        }
+        const HTREEITEM node = AddTreePath(tree, component.title);
         TVITEM item;
         item.mask = TVIF_PARAM;
         item.hItem = node;

@@ -47,7 +47,7 @@ constexpr PageControlClass classes[] = {
     {"TGauge", Kind::Progress, "msctls_progress32", 0},
     {"TProgressBar", Kind::Progress, "msctls_progress32", 0},
     {"TTrackBar", Kind::Track, "msctls_trackbar32", stop | TBS_AUTOTICKS, "TrackBar1Change"},
-    {"TPageControl", Kind::Tabs, "SysTabControl32", stop},
+    {"TPageControl", Kind::Tabs, "SysTabControl32", stop | WS_CLIPSIBLINGS},
     {"TTabSheet", Kind::Sheet, nullptr, 0},
     {"TTreeView", Kind::Tree, "SysTreeView32", tree, "TreeView1Change", "TreeView1MouseUp", "TreeView1KeyUp"},
     {"THTMLViewer", Kind::Html, htmlViewClass, stop | WS_VSCROLL},

@@ -180,7 +180,9 @@ void ShowCheckList(Page& page, PageControl& list, const std::string* value) {
 }
 
 void FillTree(Page&, PageControl& tree) {
-    PrepareComponentTree(tree.window);
+    if (tree.Tag() == 1) return PrepareComponentTree(tree.window);
+    for (const std::string& path : SplitLines(tree.object.Text("Items.Strings")))
+        AddTreePath(tree.window, path);
 }
 void ShowTree(Page& page, PageControl& tree, const std::string* value) {
     if (tree.Tag() == 1) {
@@ -295,10 +297,15 @@ void DrawShape(Page&, const PageControl& control, HDC dc, RECT area) {
     const COLORREF fill = ParseColor(object, "Brush.Color", GetSysColor(COLOR_WINDOW));
     const bool isClear = object.Text("Pen.Style") == "psClear";
     const std::string shape = object.Text("Shape", "stRectangle");
-    const int half = std::min(Width(area), Height(area)) / 2;
-    const bool isRound = shape == "stCircle" || shape == "stEllipse";
-    const int radius = isRound ? half : shape.starts_with("stRound") ? std::min(half, 6) : 0;
-    DrawRounded(dc, area, radius, fill, isClear ? fill : ParseColor(object, "Pen.Color", RGB(0, 0, 0)));
+    const COLORREF line = isClear ? fill : ParseColor(object, "Pen.Color", RGB(0, 0, 0));
+    const int side = std::min(Width(area), Height(area));
+    if (shape == "stCircle" || shape.ends_with("Square")) {  // in the middle
+        area.left += (Width(area) - side) / 2;
+        area.top += (Height(area) - side) / 2;
+        area = {area.left, area.top, area.left + side, area.top + side};
+    }
+    if (shape == "stCircle" || shape == "stEllipse") return DrawEllipse(dc, area, fill, line);
+    DrawRounded(dc, area, shape.starts_with("stRound") ? std::min(side / 2, 6) : 0, fill, line);
 }
 
 void FillPicture(Page&, PageControl& image) {

@@ -86,6 +86,7 @@ class Page {
     // Fields for folders show paths as this machine writes them; their variables have the system's form.
     bool IsFolderField(const PageControl& control) const;
     void WriteFolder(const PageControl& field, const std::string& typed);
+    bool AcceptsSharing(const std::string& folder);
     bool AcceptsFolders();  // else the user has been told why not
     bool AcceptsSpace();    // or the user has said so
     std::int64_t SpaceNeeded() const;

@@ -33,6 +33,10 @@ struct AcceptedLack {
     std::int64_t needed = 0;
 };
 
+struct AcceptedSharing {
+    std::string folder;  // where others can write, too
+};
+
 }  // namespace
 
 void Page::Build() {
@@ -200,21 +204,26 @@ std::string Page::WhyNotThere(const std::string& folder) const {
     return IsSafeForPrograms(there) ? "" : engine.messages.TextOf(UnsafeFolder(folder));
 }
 
+bool Page::AcceptsSharing(const std::string& folder) {
+    std::string& accepted = engine.Keep<AcceptedSharing>().folder;
+    if (!SharesFolder(folder) || accepted == folder) return true;
+    const std::string question =
+        engine.messages.Sentence(Message::OthersShareFolder, ShownPath(NearestThere(folder)), 0) + " " +
+        engine.messages[Message::UseSharedFolder];
+    if (engine.host.wizard.ShowMessage(engine.WizardCaption(), question,
+                                       MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) != IDYES)
+        return false;
+    accepted = folder;
+    return true;
+}
+
 bool Page::AcceptsFolders() {
-    const auto tell = [&](const std::string& text) {
-        engine.host.wizard.ShowMessage(engine.WizardCaption(), text, MB_ICONWARNING);
-    };
     for (const PageControl& control : controls_) {
         const bool isTarget = IsFolderField(control) && control.Tag() == targetField;
         if (!isTarget || !IsWindowEnabled(control.window)) continue;
         const std::string folder = TypedPath(WindowText(control.window)), reason = WhyNotThere(folder);
-        if (reason.empty()) {
-            const std::string there = NearestThere(SystemPath(folder));
-            if (SharesFolder(SystemPath(folder)))
-                tell(engine.messages.Sentence(Message::OthersShareFolder, ShownPath(there), 0));
-            continue;
-        }
-        tell(reason);
+        if (reason.empty() && AcceptsSharing(SystemPath(folder))) continue;
+        if (!reason.empty()) engine.host.wizard.ShowMessage(engine.WizardCaption(), reason, MB_ICONWARNING);
         SetFocus(control.window);
         return false;
     }

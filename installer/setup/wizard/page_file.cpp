@@ -148,19 +148,20 @@ class PageText {
             ReadUntil(">");
             return "";
         }
-        std::string value = Take();
-        if (value.front() != '\'') return value;
-        value.erase(0, 1);
+        return token_.starts_with('\'') ? ReadPieces() : Take();
+    }
+    std::string ReadPieces() {  // of a text
+        std::string text = Take().substr(1);
         while (token_ == "+") {
             Next();
-            value += Take().substr(1);
+            text += Take().substr(1);
         }
-        return value;
+        return text;
     }
 
     std::string ReadStrings() {
         std::string lines;
-        for (Next(); token_ != ")";) lines += Take().substr(1) + "\r\n";
+        for (Next(); token_ != ")";) lines += ReadPieces() + "\r\n";
         Next();
         return lines;
     }
@@ -267,8 +268,10 @@ class PageBytes {
         return lines;
     }
     std::string SkipItems(int depth) {  // of a collection: a property list each
+        constexpr int begins = 1;
         while (Peek()) {
-            ReadValue(depth + 1);
+            if (Peek() != begins) ReadValue(depth + 1);  // its number
+            Number(1);
             while (Peek()) {
                 ShortText();
                 ReadValue(depth + 1);

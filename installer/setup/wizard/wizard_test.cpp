@@ -487,13 +487,46 @@ TEST_F(WizardTest, ShowsOneSheetAtATime) {
     object Second: TTabSheet
       Caption = 'Second'
       object Two: TEdit
+        Text = 'on the second'
+      end
+      object Papers: TTreeView
+        Top = 30
+        Width = 130
+        Height = 80
+        Hint = 'PAPER'
+        Items.Strings = ('Sheets\A4' 'Sheets\A5 ' + 'and less' 'Rolls')
+      end
+      object Round: TShape
+        Left = 140
+        Top = 30
+        Width = 100
+        Height = 40
+        Shape = stEllipse
+        Brush.Color = clRed
+      end
+      object Ring: TShape
+        Left = 140
+        Top = 75
+        Width = 100
+        Height = 40
+        Shape = stCircle
+        Brush.Color = clRed
       end
     end
   end
 end)");
-    wizard.ShowWizardDialog("0", false);
+    engine.variables.SetVariable("PAPER", "A5 and less", "Test");
+    wizard.BuildDialog("0");
+    const HWND window = wizard.ShowWizardDialog("0", false).window;
     EXPECT_FALSE(IsWindowVisible(Control("One")));
     EXPECT_TRUE(IsWindowVisible(Control("Two")));
+    EXPECT_EQ(TreePath(Control("Papers"), NextTreeItem(Control("Papers"), TVGN_CARET, 0)),
+              "Sheets\\A5 and less");
+    InvalidateRect(Control("Tabs"), nullptr, TRUE);  // paints over nothing that lies on them
+    EXPECT_EQ(ColorAt("Round", 50, 20), RGB(255, 0, 0));
+    EXPECT_NE(ColorAt("Round", 8, 8), RGB(255, 0, 0));
+    EXPECT_NE(ColorAt("Ring", 25, 20), RGB(255, 0, 0));
+    if (pictures) SaveWindowPicture(window, std::string(pictures) + "/tabs.png");
     ClickAt(Control("Tabs"), 10, 10);
     EXPECT_TRUE(IsWindowVisible(Control("One")));
     EXPECT_FALSE(IsWindowVisible(Control("Two")));
@@ -730,7 +763,7 @@ TEST_F(WizardTest, ShowsHtmlAndFollowsItsLinks) {
 TEST_F(WizardTest, ReadsBinaryPagesToo) {
     using namespace std::string_literals;
     const std::string bytes =
-        "TPF0\5TForm\4Page\7Caption\6\5Gr\374n!\0\7TButton\2Go\3Tag\2\1\4Left\3\x2C\1\12Font.Style\13\6fsBold\0\7Default\11\0\0\0"s;
+        "TPF0\5TForm\4Page\7Columns\16\2\1\1\5Width\2\1\0\1\0\0\7Caption\6\5Gr\374n!\0\7TButton\2Go\3Tag\2\1\4Left\3\x2C\1\12Font.Style\13\6fsBold\0\7Default\11\0\0\0"s;
     const PageObject page = ParsePage(bytes);
     EXPECT_EQ(page.Text("Caption"), "Grün!");
     ASSERT_EQ(page.children.size(), 1U);
