@@ -129,6 +129,9 @@ TEST(StartForms, ShowThePictureWithTheProgressBelow) {
     EXPECT_EQ(preparing.top, splash.bottom + 25);
     EXPECT_EQ(preparing.left, splash.left + 250);
     EXPECT_THAT(FindDialogFaults(forms.Window()), IsEmpty());
+    int looks = 0;
+    forms.KeepPicture([&] { ++looks; });
+    EXPECT_GT(looks, 10) << "nobody sees the picture";
     if (const char* folder = std::getenv("WIZARD_PICTURES"))
         SaveWindowPicture(forms.Window(), std::string(folder) + "/preparing.png");
 }
