@@ -1,9 +1,12 @@
 // Makes one setup program of a description (description.h):
 //
-//     build_setup [--patch EARLIER-SETUP] DESCRIPTION SETUP-FILE FOLDER...
+//     build_setup [--patch EARLIER-SETUP | --light] DESCRIPTION SETUP-FILE FOLDER...
 //
 // With --patch it brings only what the earlier setup doesn't have. The script then begins with the rows that are new or have
 // changed, "Apply Patch" and "Terminate Install"; behind them stand those of the earlier setup, with what their files hold now.
+//
+// With --light it makes the data of one that "Run Light Mode Setup" starts, and three kinds of files beside them that have to
+// stay there: NAME.res, NAME.msi and, where there are translations, "lang.loc".
 //
 // The folders hold what the description names, the program "setup" with its libraries beside it, and the front of it all,
 // "front.sh", with "needed_libraries": the build's "modules" and "installer/builder" have these.
@@ -92,18 +95,39 @@ static void Build(const std::string& description, const fs::path& file, const Te
     for (const std::string& part : {data, package, packed}) fs::remove(part);
 }
 
+// For "Run Light Mode Setup": the running setup lends its program, so these are the data alone, with their files beside.
+static void BuildLight(const std::string& description, const fs::path& file, const Texts& folders) {
+    if (const std::string end = file.extension(); end != "" && end != ".exe")
+        throw std::runtime_error("Please name the file without \"" + end +
+                                 "\": setups keep other data under such names.");
+    const SetupDescription setup = ReadDescription(description, folders);
+    const std::string folder = file.parent_path().string() + "/", base = folder + file.stem().string();
+    WriteSupportArchive(base + ".res", setup);
+    WritePackage(base + ".msi", setup);
+    WriteWebMedia(folder, setup);
+    for (const auto& [name, content] : setup.setupFiles) WriteWholeFile(folder + name, content);
+    if (!WriteWholeFile(file.string(), WritePayload(setup.payload)))
+        throw std::runtime_error("The setup can't be written.");
+}
+
 int main(int count, char** arguments) {
-    const bool isPatch = count > 1 && std::string_view(arguments[1]) == "--patch";
-    const int first = isPatch ? 3 : 1;
+    const std::string_view option = count > 1 ? arguments[1] : "";
+    const bool isPatch = option == "--patch", isLight = option == "--light";
+    const int first = isPatch ? 3 : isLight ? 2 : 1;
     if (count < first + 3) {
-        std::fputs("Say \"build_setup [--patch EARLIER-SETUP] DESCRIPTION SETUP-FILE FOLDER...\".\n", stderr);
+        std::fputs(
+            "Say \"build_setup [--patch EARLIER-SETUP | --light] DESCRIPTION SETUP-FILE FOLDER...\".\n",
+            stderr);
         return 2;
     }
     try {
         Texts paths;
         for (int i = first; i < count; ++i) paths.push_back(fs::absolute(arguments[i]));
-        Build(paths[0], paths[1], Texts(paths.begin() + 2, paths.end()),
-              isPatch ? fs::absolute(arguments[2]).string() : "");
+        const Texts folders(paths.begin() + 2, paths.end());
+        if (isLight)
+            BuildLight(paths[0], paths[1], folders);
+        else
+            Build(paths[0], paths[1], folders, isPatch ? fs::absolute(arguments[2]).string() : "");
         return 0;
     } catch (const std::exception& error) {
         std::fprintf(stderr, "%s\n", error.what());
