@@ -64,8 +64,10 @@ class Provider {
     }
 
     void CopyOffline() {
+        const std::string beside = FolderOfSetup() + "data\\";
+        const std::string source = FolderExists(beside + "offline") ? beside : engine_.setup.sourcesFolder;
         const bool copied = Wait<bool>([&](std::stop_token stop) {
-            return engine_.host.media.CopyMedia(engine_.setup.sourcesFolder, engine_.dataFolder, stop);
+            return engine_.host.media.CopyMedia(source, engine_.dataFolder, stop);
         });
         if (copied) return KeepSelfExtractor();
         RemoveFolderTree(folder_);
@@ -113,11 +115,19 @@ class Provider {
         }
     }
 
-    std::string LocalArchive() const {
+    // The user's own copy of the setup, not where it has unpacked itself.
+    std::string FolderOfSetup() const {
         const std::string unpacker = engine_.variables.GetVariable("SFXPATH");
-        const std::string beside = unpacker.empty() ? engine_.setup.ProgramFolder() : unpacker;
+        return AddBackslash(unpacker.empty() ? engine_.setup.ProgramFolder() : unpacker);
+    }
+
+    std::string LocalArchive() const {
+        const std::string beside = FolderOfSetup();
+        const bool isUnpacked =
+            EqualNoCase(beside, engine_.setup.ProgramFolder());  // downloads go to "data" then
+        const std::string data = isUnpacked ? "" : beside + "data";
         const Texts& spoiled = engine_.spoiledArchives;
-        for (const std::string& folder : {engine_.setup.mediaFolder, beside}) {
+        for (const std::string& folder : {engine_.setup.mediaFolder, data, beside}) {
             const std::string archive = AddBackslash(folder) + FileNameOf(engine_.webMedia.archive);
             const bool isSpoiled =
                 std::find(spoiled.begin(), spoiled.end(), ToUpper(archive)) != spoiled.end();
