@@ -116,6 +116,8 @@ class Reader {
                 setup_.setupFiles[PlainName(file)] = Content(file);
         } else if (name == "Web Setup") {  // fetched files stay in setup's own folder, for repairs
             setup_.payload.product.mediaMode = IsTrueText(column(1)) ? asWebSetup : asOneFile;
+        } else if (name == "Web Password") {  // of one block, or "offline" for all that have none
+            setup_.payload.product.webMediaPasswords.emplace_back(column(1), column(2));
         } else if (name == "Plug-In") {  // a statement, and the library that runs it
             setup_.payload.product.plugIns.push_back(column(1));
             setup_.supportFiles[column(1) + ".dll"] = Content(column(2));
@@ -135,9 +137,9 @@ class Reader {
             throw std::runtime_error("There is no statement \"" + columns[0] + "\".");
         if (statement) CheckValues(*statement, columns);
         ScriptLists& lists = setup_.payload.lists;
-        const bool installsFiles = columns[0] == "Install Files";
+        const bool installsFiles = columns[0] == "Install Files" || columns[0] == "Install Assembly";
         if (installsFiles && columns.size() < 3)
-            throw std::runtime_error("\"Install Files\" names no files or no component.");
+            throw std::runtime_error("\"" + columns[0] + "\" names no files or no component.");
         // More files in a later version don't make it another statement.
         Texts identity = columns;
         if (installsFiles) identity.erase(identity.begin() + 1);
@@ -157,7 +159,9 @@ class Reader {
             parameters.insert(parameters.end(), columns.begin() + 1, columns.end());
         }
         if (installsFiles) {
-            AddFiles(header, SplitDelimitedText(columns[1], ' '), columns[2]);
+            const Texts files = SplitDelimitedText(columns[1], ' ');
+            RefuseOtherLetterCase(files, columns.size() > 3 ? columns[3] : "");
+            AddFiles(header, files, columns[2]);
         } else {
             AddPackageRow(header, columns);
         }
@@ -190,6 +194,22 @@ class Reader {
             if (const std::string fault = parameter.refuse ? parameter.refuse(value) : ""; !fault.empty())
                 throw std::runtime_error(fault);
         }
+    }
+
+    // Setups don't tell names by it: the later file would take the place of the first. Two branches may bring one each.
+    void RefuseOtherLetterCase(const Texts& files, const std::string& folder) {
+        for (const std::string& file : files) {
+            const std::string name = PlainName(file);
+            const auto [known, isNew] = installed_.try_emplace(AddBackslash(folder) + name, name, depth_ > 0);
+            const auto& [spelling, isInBranch] = known->second;
+            const bool isAlone = isInBranch && depth_ > 0 && !Contains(files, spelling);
+            if (spelling != name && !isAlone)
+                throw std::runtime_error("\"" + name + "\" and \"" + spelling +
+                                         "\" are one name in an installed folder. Please rename one.");
+        }
+    }
+    static bool Contains(const Texts& files, const std::string& name) {
+        return std::ranges::any_of(files, [&](const std::string& file) { return PlainName(file) == name; });
     }
 
     void AddFiles(const std::string& header, const Texts& files, const std::string& component) {
@@ -353,6 +373,8 @@ class Reader {
     int depth_ = 0, blockDepth_ = 0;
     std::vector<std::size_t> places_;  // the description's line for each of the script
     std::vector<std::pair<std::string, std::int64_t>> sizes_;
+    std::map<std::string, std::pair<std::string, bool>, LessNoCase>
+        installed_;  // by place: how the first file's name is spelled, and whether it stands in a branch
     std::map<std::string, int> timesUsed_;
     std::map<std::string, std::map<std::string, std::string>> translations_;  // by language
 };
@@ -391,7 +413,11 @@ void WritePackage(const std::string& file, const SetupDescription& setup) {
 
 void WriteWebMedia(const std::string& folder, const SetupDescription& setup) {
     for (const auto& [block, contents] : setup.webMedia) {
-        ArchiveWriter archive(folder + "/" + block + ".7zip");
+        std::string password;
+        for (const std::string& wanted : {std::string("offline"), block})
+            for (const auto& [owner, text] : setup.payload.product.webMediaPasswords)
+                if (EqualNoCase(owner, wanted)) password = text;
+        ArchiveWriter archive(folder + "/" + block + ".7zip", password);
         for (const auto& [digest, content] : contents) archive.Add(block + "/" + digest, content);
         archive.Close();
     }

@@ -77,9 +77,4 @@ bool IsForCommands(const std::string& folder) {
     return place == "/usr/local/bin" || place == HomeFolder() + "/.local/bin";
 }
 
-std::string CommandText(const MenuEntry& entry) {
-    const std::string command = Command(LinuxPath(entry.program), entry.arguments, false);
-    return "#!/bin/sh\nexec " + ReplaceText(command, "%%", "%", false) + " \"$@\"\n";
-}
-
 }  // namespace installer

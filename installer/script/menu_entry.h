@@ -1,4 +1,4 @@
-// Files by which this machine starts programs: in its desktops' menus, at log-on, and in terminals.
+// Files by which this machine starts programs: in its desktops' menus and at log-on.
 #pragma once
 
 #include <string>
@@ -16,9 +16,8 @@ struct MenuEntry {
 // The desktop shows no entry of the setup itself to those who can't start it, and opens documents with their programs.
 std::string MenuEntryText(const MenuEntry& entry, bool isSetup, bool isDocument);
 
-// What terminals start by name lies in these folders: a script in place of an entry.
+// What terminals start by name lies in these folders: a link in place of an entry.
 bool IsForCommands(const std::string& folder);
-std::string CommandText(const MenuEntry& entry);
 
 std::string OneLine(std::string text);
 

@@ -58,6 +58,10 @@ PackageOutcome RunPackage(Call& call, PackageRun run, int resultParameter) {
     run.keptSetup = KeptSetup(engine).Folder() + FileNameOf(engine.setup.program);
     run.shortcuts = engine.shortcuts;
     run.fileTypes = engine.fileTypes;
+    const std::string& title = engine.product.title;
+    run.removal = {.key = "", .first = Messages().Sentence(Message::RemoveProduct, title, 0), .second = ""};
+    if (const std::string code = CodeOfLanguage(run.language); !code.empty())
+        run.removal.others = {code, engine.messages.Sentence(Message::RemoveProduct, title, 0), ""};
     PackageError error;
     const auto outcome = call.RunWorker<PackageOutcome>(
         [&](std::stop_token stop) { return engine.host.packages.RunMsiInstall(run, error, stop); });

@@ -92,7 +92,8 @@ TEST(InstallStatements, EveryStatementRunsSilentlyInOneScript) {
         const Statement* const row = FindStatement(line.name);
         ASSERT_TRUE(row && line.parameters.size() <= row->parameters.size()) << line.name;
         EXPECT_TRUE(row->run || row->flow != Flow::None) << line.name << ": its row has no .run";
-        EXPECT_TRUE(row->packageValues.empty() || !row->packageRow.empty() || line.name == "Install Files")
+        const bool bringsFiles = line.name == "Install Files" || line.name == "Install Assembly";
+        EXPECT_TRUE(row->packageValues.empty() || !row->packageRow.empty() || bringsFiles)
             << line.name << ": the package would do nothing for it";
         headers.emplace_back("HEADER" + std::to_string(headers.size()), std::to_string(headers.size()));
     }

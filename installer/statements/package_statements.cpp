@@ -65,6 +65,10 @@ static std::string RefuseVariable(const std::string& name) {
     return IsVariableName(name) ? "" : "\"" + name + "\" is no name for a variable of the environment.";
 }
 
+static std::string RefuseUnused(const std::string& value) {
+    return "\"" + value + "\" stands where services have no value here.";
+}
+
 static std::string RefuseAction(const std::string& action) {
     const std::string known = ToLower(action);
     const bool isKnown = known == "start" || known == "stop" || known == "delete";
@@ -77,14 +81,15 @@ const Statements& PackageStatements() {
     constexpr const char* targetMissing =
         "A target folder must be specified for files that are being installed.\rThe value $TARGETDIR$ "
         "represents the destination folder chosen by the user.";
-    constexpr const char* leftOut = "For other systems: it is left out here, and the log says so.";
+    constexpr Parameter unused = raw.Checked(RefuseUnused)("not used");
     // clang-format off
     static const std::vector<Parameter> shortcut{
         path("folder"), text.Localised(2)("name"), path("program"), text.Localised(4)("description"),
         commandLine("arguments"), normal("working folder")};
     static const std::vector<Parameter> service{
-        raw, normal.Localised(2)("name"), raw, normal.Localised(4)("description"), path("program"), normal("arguments"),
-        raw, raw, normal.Localised(9), normal.Localised(10), raw, raw, normal, normal.Localised(14), normal.Localised(15)};
+        unused, normal.Localised(2)("name"), unused, normal.Localised(4)("description"), path("program"),
+        normal("arguments"), unused, unused, normal.Localised(9)("account"), normal.Localised(10)("earlier services"),
+        unused, unused, unused, unused, unused};
     // clang-format on
     static const Statements rows{
         {.name = "Write Registry",
@@ -96,12 +101,13 @@ const Statements& PackageStatements() {
          .packageValues = {3, 4, 5},
          .packageRow = {"registry", "@1", "[1]", "[2]", "@2", "[3]"}},
         {.name = "Create File Type",
-         .does = "What opens the files with an extension.",
+         .does = "What opens the files with an extension, or does with them what the verb says: open, edit, "
+                 "print.",
          .parameters = {normal.Localised(1)("type"), normal("extension"), normal.Localised(3)("description"),
-                        normal("not used"), normal("command")},
+                        normal("verb"), normal("command")},
          .run = HandToPackage,
          .packageValues = {1, 2, 3, 4, 5},
-         .packageRow = {"filetype", "[1]", "[3]", "[2]", "[5]"}},
+         .packageRow = {"filetype", "[1]", "[3]", "[2]", "[5]", "[4]"}},
         {.name = "Advertised File Type",
          .does = "The same, there before the product is.",
          .parameters = {text("type"), text.Localised(2)("description"), raw("extension"), raw("command")},
@@ -159,11 +165,10 @@ const Statements& PackageStatements() {
          .run = HandToPackage,
          .packageValues = {3}},
         {.name = "Install Assembly",
-         .does = leftOut,
+         .does = "The same for assemblies.",
          .parameters = {raw("files"), raw("component"), path("folder")},
          .run = HandToPackage,
-         .packageValues = {3},
-         .packageRow = {"absent", "Install Assembly"}},
+         .packageValues = {3}},
         {.name = "Control Service",
          .does =
              "Starts or stops a service of systemd, or deletes it: \"start\", \"stop\", \"delete\". What is "
@@ -175,24 +180,29 @@ const Statements& PackageStatements() {
          .packageValues = {1, 2},
          .packageRow = {"control", "[1]", "[2]"}},
         {.name = "Create ODBC DSN",
-         .does = leftOut,
-         .parameters = {raw("data source")},
+         .does =
+             "A data source for programs that use unixODBC: for everybody when the product is for all users. "
+             "Its settings have \";\" between them.",
+         .parameters = {raw("data source"), raw("driver"), raw("settings")},
          .run = HandToPackage,
-         .packageRow = {"absent", "Create ODBC DSN"}},
+         .packageRow = {"datasource", "@1", "@2", "@3"}},
         {.name = "Install ODBC Driver",
-         .does = leftOut,
-         .parameters = {raw, raw, raw, normal("folder")},
+         .does = "A driver of unixODBC, whose libraries come by \"Install Files\". For a single user it is "
+                 "there for "
+                 "the product's own data sources alone.",
+         .parameters = {raw("driver"), raw("library"), raw("library of its settings"), normal("folder")},
          .run = HandToPackage,
          .packageValues = {4},
-         .packageRow = {"absent", "Install ODBC Driver"}},
+         .packageRow = {"odbcdriver", "@1", "@2", "@3", "[1]"}},
         {.name = "Install Service",
          .does =
              "A program that runs in the background from now on: with the computer when root installs it, "
-             "else while its user is logged on.",
+             "else while its user is logged on. Root's may name the account that it runs as, and services "
+             "that start before it, with blanks between them.",
          .parameters = service,
          .run = HandToPackage,
          .packageValues = {2, 4, 5, 6, 9, 10, 13, 14, 15},
-         .packageRow = {"service", "[1]", "[2]", "[3]", "[4]"}},
+         .packageRow = {"service", "[1]", "[2]", "[3]", "[4]", "[5]", "[6]"}},
     };
     return rows;
 }

@@ -11,6 +11,8 @@
 #include "platform/system/ini_file.h"
 #include "platform/system/lasting.h"
 #include "platform/system/paths.h"
+#include "platform/system/registry_store.h"
+#include "platform/system/security.h"
 #include "platform/system/wide_file.h"
 
 namespace {
@@ -48,6 +50,26 @@ std::shared_ptr<const IniFile> OpenIni(const std::string& path) {
     });
 }
 
+// What all users have of a file; null when that is nothing.
+std::shared_ptr<const IniFile> OpenShared(const std::string& path) {
+    const std::string shared = SharedIniFile(path);
+    const auto file = shared.empty() ? nullptr : OpenIni(shared);
+    return file && !file->Sections().empty() && NobodyElseCanWrite(shared) ? file : nullptr;
+}
+
+std::vector<std::string> ReadNames(const char* fileName, const auto& list) {
+    const std::string path = FilePath(fileName);
+    const auto own = OpenIni(path), shared = OpenShared(path);
+    std::vector<std::string> names = own ? list(*own) : std::vector<std::string>{};
+    const std::size_t count = names.size();
+    for (const std::string& name : shared ? list(*shared) : std::vector<std::string>{}) {
+        const auto isName = [&](const std::string& known) { return EqualNoCase(known, name); };
+        if (std::none_of(names.begin(), names.begin() + static_cast<std::ptrdiff_t>(count), isName))
+            names.push_back(name);
+    }
+    return names;
+}
+
 // Cut to the byte: callers take size - 1 as the sign to come back with a larger buffer.
 DWORD CopyBytes(std::string_view text, char* buffer, DWORD size) {
     if (size == 0) return 0;
@@ -69,9 +91,12 @@ DWORD CopyList(const std::vector<std::string>& texts, char* buffer, DWORD size) 
 }
 
 std::string ReadValue(const char* section, const char* key, std::string_view fallback, const char* fileName) {
-    const auto file = OpenIni(FilePath(fileName));
-    const auto value = file ? file->Find(section, key) : std::nullopt;
-    if (value) return std::string(WithoutQuotes(*value));
+    const std::string path = FilePath(fileName);
+    for (const auto open : {OpenIni, OpenShared}) {
+        const auto file = open(path);
+        const auto value = file ? file->Find(section, key) : std::nullopt;
+        if (value) return std::string(WithoutQuotes(*value));
+    }
     return std::string(fallback.substr(0, fallback.find_last_not_of(' ') + 1));
 }
 
@@ -151,11 +176,15 @@ std::string ReadIniText(const char* section, const char* key, const std::string&
 }
 
 std::vector<std::string> ReadIniKeys(const char* section, const char* fileName) {
-    const auto file = OpenIni(FilePath(fileName));
-    return file ? file->Keys(section) : std::vector<std::string>{};
+    return ReadNames(fileName, [&](const IniFile& file) { return file.Keys(section); });
 }
 
 std::vector<std::string> ReadIniSections(const char* fileName) {
-    const auto file = OpenIni(FilePath(fileName));
-    return file ? file->Sections() : std::vector<std::string>{};
+    return ReadNames(fileName, [](const IniFile& file) { return file.Sections(); });
+}
+
+std::string SharedIniFile(const std::string& linuxPath) {
+    if (!IsBelowRoot(linuxPath)) return "";
+    const std::string registry = SharedRegistryFile();
+    return registry.substr(0, registry.rfind('/')) + ToLower(linuxPath.substr(RootFolder().size()));
 }

@@ -3,6 +3,8 @@
 // A bare file name means the Windows folder; sections, keys and file names are found without regard to letter
 // case. Several processes may read and write one file at the same time: a write is there as a whole or not at
 // all, and none gets lost. Comments and the order of lines stay as they are.
+//
+// Where a user's own file has no such key, what a setup of root has written for everybody counts.
 #pragma once
 
 #include <string>
@@ -30,6 +32,10 @@ std::string ReadIniText(const char* section, const char* key, const std::string&
                         const char* fileName);
 std::vector<std::string> ReadIniKeys(const char* section, const char* fileName);
 std::vector<std::string> ReadIniSections(const char* fileName);
+
+// The settings of all users for a file, there or not: a Linux path as well, beside the registry of all users. Empty for
+// files outside of the root folder, which are the same for everybody.
+std::string SharedIniFile(const std::string& linuxPath);
 
 // Several keys of a section in one write: all of them are there then, or none. Their values are read as they were,
 // with blanks and quotes around them.

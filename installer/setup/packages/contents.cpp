@@ -1,5 +1,7 @@
 #include "installer/setup/packages/contents.h"
 
+#include <dlfcn.h>
+
 #include <algorithm>
 #include <span>
 
@@ -11,6 +13,9 @@
 #include "installer/script/variables.h"
 #include "installer/setup/packages/desktop_files.h"
 #include "installer/setup/packages/services.h"
+#include "platform/com/units.h"
+#include "platform/system/ini.h"
+#include "platform/system/ini_file.h"
 #include "platform/system/paths.h"
 #include "platform/system/processes.h"
 #include "platform/system/shell.h"
@@ -47,6 +52,8 @@ class Chooser {
     }
 
     Contents Take() {
+        for (const PackageRow& source : dataSources_) AddDataSource(source);
+        AddRemoval();
         for (const MenuEntry& shortcut : shortcuts_) PlaceShortcut(shortcut);
         return std::move(contents_);
     }
@@ -70,7 +77,8 @@ class Chooser {
             {"delete", &Chooser::AddDeletion},
             {"service", &Chooser::AddService},
             {"control", &Chooser::AddControl},
-            {"absent", &Chooser::AddAbsent},
+            {"odbcdriver", &Chooser::AddDatabaseDriver},
+            {"datasource", &Chooser::KeepDataSource},
             {"assembly", &Chooser::PassOver},
         };
         return rows;
@@ -156,6 +164,19 @@ class Chooser {
         shortcuts_.push_back(std::move(shortcut));
     }
 
+    // No desktop here lists what is installed. Scripts may have an entry of their own for the kept setup.
+    void AddRemoval() {
+        const auto startsSetup = [&](const MenuEntry& shortcut) {
+            return LinuxPath(shortcut.program) == LinuxPath(run_.keptSetup);
+        };
+        const bool isMissing = run_.fullInstall && IsPlainName(run_.removal.first);
+        if (isMissing && std::ranges::none_of(shortcuts_, startsSetup))
+            shortcuts_.push_back({.name = run_.removal.first,
+                                  .program = run_.keptSetup,
+                                  .arguments = "REMOVE=TRUE MODIFY=FALSE",
+                                  .others = run_.removal.others});
+    }
+
     // A folder, or a copy of a manual, that isn't there yet.
     bool IsToBeOpened(const std::string& path) const {
         const std::string place = FilePath(FolderOf(path), FileNameOf(path));
@@ -170,9 +191,12 @@ class Chooser {
     // Once it is known what else comes: manuals are opened, not started.
     void PlaceShortcut(const MenuEntry& shortcut) {
         const std::string folder = ShortcutFolder(shortcut.folder);
-        if (IsForCommands(RemoveBackslash(folder)))
-            return AddText(Place(folder, shortcut.name), CommandText(shortcut), true, false);
         const std::string& program = shortcut.program;
+        if (IsForCommands(RemoveBackslash(folder))) {
+            const std::string found = FolderOf(program).empty() ? FindProgram(program) : LinuxPath(program);
+            contents_.commands[Place(folder, shortcut.name)] = found;
+            return;
+        }
         const auto own = contents_.files.find(FilePath(FolderOf(program), FileNameOf(program)));
         const bool isDocument = own == contents_.files.end()
                                     ? IsWebAddress(program) || IsDocument(program) || IsToBeOpened(program)
@@ -185,7 +209,7 @@ class Chooser {
     // For all programs of the next session: this user's, or everybody's.
     void AddEnvironment(const PackageRow& row) {
         const std::string name = SessionName(row[1]);
-        if (!IsVariableName(name)) return contents_.absent.push_back("Set Environment \"" + name + "\"");
+        if (!IsVariableName(name)) return LeaveOut("Set Environment \"" + name + "\"");
         const bool isShared = run_.allUsers && !HasOwnRoot();
         const std::string home = isShared ? "" : HomeFolder();
         if (!isShared && home.empty()) throw Failure(Message::NoHomeFolder, name);
@@ -193,8 +217,13 @@ class Chooser {
         // A file of its own for each product: of several with one name, the session reads a single one.
         std::string code = ToLower(run_.productCode);
         std::erase_if(code, [](char letter) { return letter == '{' || letter == '}'; });
-        const std::string file = name + "." + code + ".conf";
-        AddText(Place(folder, file), name + "=\"" + SessionValue(Value(row, 2)) + "\"\n", false, !isShared);
+        const std::string file = name + "." + code;
+        const std::string value = "=\"" + SessionValue(Value(row, 2)) + "\"\n";
+        AddText(Place(folder, file + ".conf"), name + value, false, !isShared);
+        // Terminals and log-ons from elsewhere don't read it: there "$$" would be a number.
+        if (isShared)
+            AddText(Place("/etc/profile.d", file + ".sh"),
+                    "export " + name + ReplaceText(value, "$$", "\\$", false), false, false);
     }
 
     // A file that the package has no content for.
@@ -217,24 +246,29 @@ class Chooser {
         const std::size_t name = extension.find_first_not_of('.');  // "pag" and ".pag" are the same
         if (name != extension.npos) AddValue({"HKCR", "." + extension.substr(name), ""}, "text", type);
         AddValue({"HKCR", type, ""}, "text", description);
-        if (!command.empty()) AddValue({"HKCR", type + "\\shell\\open\\command", ""}, "text", command);
+        const std::string verb = Value(row, 5).empty() ? "open" : Value(row, 5);
+        if (!command.empty())
+            AddValue({"HKCR", type + "\\shell\\" + verb + "\\command", ""}, "text", command);
         if (name != extension.npos && !command.empty())
-            ShowFileType(type, description, extension.substr(name), command);
+            ShowFileType(type, description, extension.substr(name), command, EqualNoCase(verb, "open"));
     }
 
-    // The desktop starts the command for files of this kind; one that it doesn't know yet is described beside.
+    // The desktop starts the command for files of this kind, another one than to open them if there is no such; one that it doesn't know yet is described beside.
     void ShowFileType(const std::string& type, const std::string& description, const std::string& extension,
-                      const std::string& command) {
+                      const std::string& command, bool isToOpen) {
         const std::string menu = GetMenuFolder(run_.allUsers), known = KnownKind(extension);
         const std::string kind =
             known.empty() ? "application/x-" + ToLower(ReplaceText(type, " ", "-", false)) : known;
         Texts words = SplitCommandLine(command);
         if (words.empty() || !IsPlainName(type)) return;
+        const std::string place = Place(menu, type + ".desktop");
+        const bool startsItself = words[0] == "%1";
+        if (startsItself || (!isToOpen && contents_.files.contains(place))) return;
         MenuEntry entry{.name = description.empty() ? type : description, .program = words[0], .opens = kind};
         words.erase(words.begin());
         std::ranges::transform(words, words.begin(), WordForPrograms);
         entry.arguments = JoinCommandLine(words);
-        AddText(Place(menu, type + ".desktop"), MenuEntryText(entry, false, false), true, false);
+        AddText(place, MenuEntryText(entry, false, false), true, false);
         if (known.empty())
             AddText(Place(FolderOf(RemoveBackslash(menu)) + "mime\\packages", type + ".xml"),
                     KindText(kind, description, extension), false, false);
@@ -243,7 +277,46 @@ class Chooser {
     void AddSetting(const PackageRow& row) {
         const std::string file = Value(row, 1), folder = FolderOf(file);
         const std::string path = Place(folder.empty() ? WindowsFolder() : folder, FileNameOf(file));
-        contents_.iniValues[{path, OneLine(Value(row, 2)), OneLine(Value(row, 3))}] = OneLine(Value(row, 4));
+        Texts files{path};
+        if (run_.allUsers && IsAdministrator()) files.push_back(SystemPath(SharedIniFile(LinuxPath(path))));
+        std::erase(files, "");
+        for (const std::string& each : files)
+            contents_.iniValues[{each, OneLine(Value(row, 2)), OneLine(Value(row, 3))}] =
+                OneLine(Value(row, 4));
+    }
+
+    // --- Databases: the lists of unixODBC are settings files, of all users or of this one ---
+
+    bool AreForAll() const { return run_.allUsers && !HasOwnRoot(); }
+
+    void KeepDataSource(const PackageRow& row) { dataSources_.push_back(row); }
+    void AddDatabaseDriver(const PackageRow& row) {
+        const std::string folder = Value(row, 4), library = LinuxPath(Place(folder, row[2]));
+        databaseDrivers_[row[1]] = library;
+        if (!AreForAll()) return;
+        const std::string list = SystemPath("/etc/odbcinst.ini");
+        contents_.iniValues[{list, row[1], "Driver"}] = library;
+        if (!row[3].empty()) contents_.iniValues[{list, row[1], "Setup"}] = LinuxPath(Place(folder, row[3]));
+    }
+
+    // This user's own name the library itself: he has no list of drivers.
+    void AddDataSource(const PackageRow& row) {
+        const std::string name = OneLine(row[1]), driver = row[2];
+        const std::string list = SystemPath(AreForAll() ? "/etc/odbc.ini" : HomeFolder() + "/.odbc.ini");
+        const auto own = databaseDrivers_.find(driver);
+        const bool isListed = AreForAll() || own == databaseDrivers_.end();
+        contents_.iniValues[{list, name, "Driver"}] = isListed ? driver : own->second;
+        for (const std::string& setting : SplitDelimitedText(Value(row, 3), ';')) {
+            const std::size_t sign = setting.find('=');
+            if (sign != setting.npos)
+                contents_.iniValues[{list, name, std::string(TrimBlanks(setting.substr(0, sign)))}] =
+                    WordForPrograms(std::string(TrimBlanks(setting.substr(sign + 1))));
+        }
+        void* const library = dlopen("libodbc.so.2", RTLD_LAZY);
+        if (!library)
+            contents_.remarks.push_back("The data source \"" + name +
+                                        "\" can be used once unixODBC is installed on this computer");
+        if (library) dlclose(library);
     }
 
     void AddCopy(const PackageRow& row) {
@@ -257,30 +330,41 @@ class Chooser {
     }
 
     void AddService(const PackageRow& row) {
-        const std::string name = Value(row, 1), named = Value(row, 3);
-        if (!IsServiceName(name)) return contents_.absent.push_back("Install Service \"" + name + "\"");
+        const std::string name = Value(row, 1), named = Value(row, 3), account = Value(row, 5);
+        if (!IsServiceName(name)) return LeaveOut("Install Service \"" + name + "\"");
         const std::string program = FolderOf(named).empty() ? FindProgram(named) : named;
-        if (!program.empty() && !IsSafeForPrograms(program)) throw UnsafeFolder(FolderOf(program));
+        if (program.empty()) throw Failure(Message::ProgramMissing, named);
+        if (!IsSafeForPrograms(program)) throw UnsafeFolder(FolderOf(program));
+        if (!account.empty() && !AreForMachine())
+            contents_.remarks.push_back("The service \"" + name +
+                                        "\" runs as this user: only root can let \"" + account +
+                                        "\" run it.");
         AddText(Place(ServiceFolder(), name + ".service"),
-                ServiceText(OneLine(Value(row, 2)), program, OneLine(Value(row, 4))), false, false);
+                ServiceText({OneLine(Value(row, 2)), program, OneLine(Value(row, 4)),
+                             AreForMachine() ? OneLine(account) : "", OneLine(Value(row, 6))}),
+                false, false);
     }
 
     void AddControl(const PackageRow& row) {
         const std::string name = Value(row, 1), action = ToLower(Value(row, 2));
         const bool isKnown = action == "start" || action == "stop" || action == "delete";
         if (!IsServiceName(name) || !isKnown)
-            return contents_.absent.push_back("Control Service \"" + name + "\", \"" + action + "\"");
+            return LeaveOut("Control Service \"" + name + "\", \"" + action + "\"");
         contents_.controls.push_back({name, action});
         if (action == "delete") contents_.deletions.push_back(Place(ServiceFolder(), name + ".service"));
     }
 
-    void AddAbsent(const PackageRow& row) { contents_.absent.push_back(row[1]); }
+    void LeaveOut(const std::string& statement) {
+        contents_.remarks.push_back(statement + ": left out, this computer has nothing for it");
+    }
     void PassOver(const PackageRow&) {}
 
     const PackageRun& run_;
     Values values_;
     std::set<std::string, LessNoCase> switchedOn_;
     std::vector<MenuEntry> shortcuts_;
+    std::vector<PackageRow> dataSources_;                             // until all drivers are known
+    std::map<std::string, std::string, LessNoCase> databaseDrivers_;  // their libraries
     Contents contents_;
 };
 

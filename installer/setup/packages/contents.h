@@ -38,6 +38,8 @@ struct ServiceControl {
     std::string service, action;  // "start", "stop" or "delete"
 };
 
+using Commands = std::map<std::string, std::string, LessNoCase>;  // for terminals: links, and their programs
+
 struct Contents {
     bool isForAll = false;  // all users may read the files and start the programs
     std::map<std::string, ContentFile, LessNoCase> files;
@@ -46,10 +48,11 @@ struct Contents {
     std::map<IniPlace, std::string, ByPlace> iniValues;
     std::vector<LocalFiles> copies;
     std::vector<ServiceControl> controls;
+    Commands commands;
     Texts deletions;                              // patterns, for now
     std::set<std::string, LessNoCase> leftovers;  // patterns, for the product's removal
     std::map<std::string, std::string> texts;     // by digest: files that the package has no content for
-    Texts absent;                                 // statements that this machine has nothing for
+    Texts remarks;  // for the log: what this machine can't do, or needs more for
 };
 
 // The rows that the script has switched on in this run; when there are none, those of earlier runs.

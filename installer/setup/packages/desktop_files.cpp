@@ -3,6 +3,7 @@
 #include <sys/stat.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <string_view>
 
 #include "installer/script/files.h"
@@ -128,6 +129,29 @@ void RefreshDesktopLists(const Folders& changed, const Folders& own) {
         for (const std::string& list : ListSubfolders(around, false))
             if (!EqualNoCase(list + "\\", folder)) RemoveFolderTree(list);
         DeleteFolderContents(around, false);
+    }
+}
+
+// --- Commands for terminals ---
+
+void ChangeCommands(const Commands& before, const Commands& after,
+                    const std::function<void(const std::string& problem)>& tell) {
+    for (const auto& [link, program] : after)
+        ForceFolder(FolderOf(link), {.canRead = true, .cantWrite = true});
+    HeldFolders folders;
+    std::error_code error;
+    const auto leadsTo = [&](const std::string& link, const std::string& program) {
+        return std::filesystem::read_symlink(folders.Name(LinuxPath(link)), error) == program;
+    };
+    for (const auto& [link, program] : before) {
+        const auto now = after.find(link);
+        const bool isKept = now != after.end() && now->second == program;
+        if (!isKept && leadsTo(link, program)) std::filesystem::remove(folders.Name(LinuxPath(link)), error);
+    }
+    for (const auto& [link, program] : after) {
+        if (leadsTo(link, program) || LinuxPath(link) == program) continue;
+        std::filesystem::create_symlink(program, folders.Name(LinuxPath(link)), error);
+        if (error) tell("There is no command \"" + ShownPath(link) + "\": " + error.message());
     }
 }
 

@@ -1,9 +1,11 @@
 // What this machine's sessions and desktops read of an installed product, beside its menu entries.
 #pragma once
 
+#include <functional>
 #include <set>
 #include <string>
 
+#include "installer/setup/packages/contents.h"
 #include "platform/system/text.h"
 
 namespace installer {
@@ -23,5 +25,10 @@ std::string KindText(const std::string& kind, const std::string& description, co
 // What was made for the removed product alone, as `own` says, loses the lists, too.
 using Folders = std::set<std::string, LessNoCase>;
 void RefreshDesktopLists(const Folders& changed, const Folders& own);
+
+// Terminals find a product's programs by links. They are a convenience: none takes the place of what is there, and one that
+// can't be made is told and missing.
+void ChangeCommands(const Commands& before, const Commands& after,
+                    const std::function<void(const std::string& problem)>& tell);
 
 }  // namespace installer

@@ -13,6 +13,7 @@
 #include "installer/setup/packages/run_messages.h"
 #include "installer/setup/packages/services.h"
 #include "platform/system/files.h"
+#include "platform/system/ini.h"
 #include "platform/system/paths.h"
 #include "platform/system/sync.h"
 #include "platform/window/dialog.h"
@@ -55,9 +56,7 @@ class Run {
             return;
         }
         run_.remove ? UseRoom() : ReadPackage();
-        for (const std::string& statement : wanted_.absent)
-            messages_.Tell(RunMessage::ActionData,
-                           statement + ": left out, this computer has nothing for it");
+        for (const std::string& remark : wanted_.remarks) messages_.Tell(RunMessage::ActionData, remark);
         wanted_.isForAll = run_.allUsers;
         for (const auto& [service, action] : wanted_.controls)
             if (action != "delete") product_.services.try_emplace(service, IsServiceRunning(service));
@@ -147,8 +146,15 @@ class Run {
 
     void TellWhatOthersLack() const {
         if (!wanted_.isForAll || HasOwnRoot()) return;
+        const auto isForOthers =
+            [&](const std::string& path) {  // who find the settings beside their registry
+                return std::ranges::any_of(wanted_.iniValues, [&](const auto& value) {
+                    return EqualNoCase(value.first.file, path) && !SharedIniFile(LinuxPath(path)).empty();
+                });
+            };
         for (const auto& [path, file] : changes_.files)
-            if (!file.digest.empty() && IsBelowRoot(LinuxPath(path)) && FolderOf(path) != InstallerFolder())
+            if (!file.digest.empty() && !isForOthers(path) && IsBelowRoot(LinuxPath(path)) &&
+                FolderOf(path) != InstallerFolder())
                 messages_.Tell(RunMessage::ActionData,
                                path + ": only this user will have it, for everybody's drive C: is his own");
     }
@@ -176,6 +182,8 @@ class Run {
         messages_.StartAction(run_.remove ? "Removing files and settings" : "Putting all in its place",
                               static_cast<std::int64_t>(changes_.files.size()));
         transaction.Apply([&](const std::string& path) { messages_.Step(path); });
+        ChangeCommands(old_.commands, wanted_.commands,
+                       [&](const std::string& problem) { messages_.Tell(RunMessage::ActionData, problem); });
         messages_.BeginLastSteps();
         std::set<std::string, LessNoCase> folders;
         for (const auto& [path, file] : changes_.files) folders.insert(FolderOf(path));

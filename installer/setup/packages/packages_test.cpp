@@ -15,6 +15,7 @@
 #include "installer/builder/description.h"
 #include "installer/run/testing.h"
 #include "installer/script/texts.h"
+#include "installer/setup/media/archive.h"
 #include "installer/setup/media/media.h"
 #include "installer/setup/packages/testing/machine.h"
 #include "installer/setup/packages/transaction.h"
@@ -81,9 +82,11 @@ void RegisterOtherForAllUsers() {
 constexpr const char* systemctl = R"(#!/bin/sh
 cd "${0%/*}"
 for service; do :; done
+unit="../.config/systemd/user/$service.service"
+[ -f log ] && [ "$2" != show ] && echo "$2 $service" >> log
 case "$2" in
 show) [ $1 = --user ] && [ -f $service ] && echo LoadState=loaded ActiveState=$(cat $service) ;;
-start) [ -f $service ] && echo active > $service ;;
+start) [ -f $service -o -f "$unit" ] && echo active > $service ;;
 stop) [ -f $service ] && echo inactive > $service ;;
 enable) touch $service ;;
 disable) rm $service ;;
@@ -239,9 +242,83 @@ TEST_F(PackageTest, ServicesStopComeAndGoWithTheProduct) {
     EXPECT_EQ(Remove(), "COMPLETE") << lastError;
     EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
 
+    // One that comes as a file and that the script starts.
+    build("Install Files | backup.service | Extras | " + SystemPath(RootFolder() + "/.config/systemd/user") +
+          "\nControl Service | backup | start");
+    before = Snapshot();
+    EXPECT_EQ(Run(), "COMPLETE") << lastError;
+    WriteWholeFile(tools + "/log", "");
+    EXPECT_EQ(Run(), "COMPLETE") << lastError;
+    EXPECT_THAT(Content(tools + "/log"),
+                HasSubstr("stop backup\ndaemon-reload daemon-reload\nstart backup\n"));
+    fs::remove(tools + "/log");
+    EXPECT_EQ(Remove(), "COMPLETE") << lastError;
+    EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
+
+    build("Install Service | | probe | | | nosuchprogram |");
+    EXPECT_EQ(Run(), "ERROR");
+    EXPECT_EQ(lastError, "There is no program \"nosuchprogram\"");
     build("Control Service | nowhere | start");
     EXPECT_EQ(Run(), "COMPLETE");
     EXPECT_EQ(lastError, "The service \"nowhere\" can't be started.");
+}
+
+// The rows that stand for the package's statements in the script with all of them.
+TEST_F(PackageTest, EachStatementLeavesWhatItSays) {
+    const std::string file = Content(std::string(std::getenv("SCANNING_SOURCE")) +
+                                     "/installer/statements/testing/every_statement.txt");
+    const std::size_t begin = file.find("Write Registry"), end = file.find("Apply Patch");
+    ASSERT_LT(begin, end);
+    WriteSource("data", "content");
+    WriteWholeFile("C:\\made\\a.txt", "a copy");
+    Build("", ReplaceText(
+                  description, "Create Folder",
+                  "Set Variable | GREETING | Hallo\n" + file.substr(begin, end - begin) + "Create Folder"));
+    before = Snapshot();
+    EXPECT_EQ(Run(), "COMPLETE") << lastError;
+    const std::string home = RootFolder(), target = LinuxPath(folder),
+                      menu = home + "/.local/share/applications/";
+    const std::pair<std::string, std::string> cases[] = {
+        {menu + "Beispiel.Datei.desktop", "Exec=env "},
+        {menu + "Probe/Beispiel.desktop", "/beispiel.exe\" /wait\n"},
+        {menu + "Probe/Hilfe.desktop", "/hilfe.exe\"\n"},
+        {menu + "Remove Probe.desktop", "/setup\" REMOVE=TRUE MODIFY=FALSE\n"},
+        {target + "/a.txt", "a copy"},
+        {target + "/beispiel.ini", "[Größe]\nHöhe=7\n"},
+        {home + "/.config/environment.d/BEISPIEL.0f6a2c51-7b1d-4d53-9e63-5c1b0a7d1e11.conf", target},
+        {target + "/data", "content"},
+        {home + "/.odbc.ini",
+         "[Beispiel]\nDatabase=" + target + "/daten\nDriver=" + target + "/libbeispiel.so\nTimeout=9\n"},
+        {home + "/.config/systemd/user/Beispiel.service",
+         "\nWants=cups.service\nAfter=cups.service\n[Service]\n"},
+    };
+    for (const auto& [path, text] : cases)
+        EXPECT_THAT(ReplaceText(Content(path), "\r", "", false), HasSubstr(text)) << path;
+    EXPECT_TRUE(FolderExists(folder + "daten"));
+    EXPECT_EQ(ReadRegistryText(HKEY_CURRENT_USER, "Software\\Beispiel", "Name"), "Hallo");
+    EXPECT_EQ(ReadRegistryText(HKEY_CLASSES_ROOT, "Beispiel.Datei\\shell\\open\\command", ""),
+              "\"" + folder + "beispiel.exe\" \"%1\"");
+    EXPECT_EQ(Remove(), "COMPLETE") << lastError;
+    fs::remove_all(target);  // "a.txt" is the user's from then on
+    EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
+}
+
+TEST_F(PackageTest, SettingsOfAllUsersAreFoundByEach) {
+    if (geteuid() != 0) GTEST_SKIP() << "only root can write them";
+    Build("", ReplaceText(description, "C:\\Apps\\shared.ini", "Scan.ini"));
+    before = Snapshot();
+    EXPECT_EQ(Run({{"ALLUSERS", "TRUE"}}), "COMPLETE") << lastError;
+    const std::string own = LinuxPath(WindowsFolder() + "\\Scan.ini");
+    EXPECT_THAT(Content(own), HasSubstr("Folder="));
+    fs::rename(own, own + ".root");
+    EXPECT_EQ(ReadIniText("probe", "folder", "", "SCAN.INI"), folder);
+    EXPECT_THAT(ReadIniKeys("Probe", "scan.ini"), ElementsAre("Folder"));
+    WriteWholeFile(own, "[Probe]\nFolder=his own\n");
+    EXPECT_EQ(ReadIniText("probe", "folder", "", "scan.ini"), "his own");
+    EXPECT_THAT(ReadIniSections("scan.ini"), ElementsAre("Probe"));
+    fs::rename(own + ".root", own);
+    EXPECT_EQ(Remove(), "COMPLETE") << lastError;
+    EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
 }
 
 TEST_F(PackageTest, AdvertisedProductsAreInstalledByTheirShortcuts) {
@@ -378,6 +455,54 @@ TEST_F(PackageTest, MenuEntriesStartProgramsAndOpenDocuments) {
                     HasSubstr("\"" + target + "/engine\" --in=" + target + "/a.ini %f\n"))
             << row;
     }
+}
+
+TEST_F(PackageTest, ACommandForTerminalsTakesNobodysPlace) {
+    const std::string commands = RootFolder() + "/.local/bin", probe = LinuxPath(folder + "bin\\engine.dll");
+    const auto build = [&](const std::string& name) {
+        Build("", ReplaceText(description, "Create Folder",
+                              "Create Shortcut | " + commands + " | " + name +
+                                  " | $TARGETDIR$\\bin\\engine.dll | | |\nCreate Folder"));
+    };
+    build("probe");
+    before = Snapshot();
+    EXPECT_EQ(Run(), "COMPLETE") << lastError;
+    EXPECT_EQ(fs::read_symlink(commands + "/probe"), probe);
+    build("tries");
+    EXPECT_EQ(Run(), "COMPLETE") << lastError;
+    EXPECT_FALSE(fs::is_symlink(commands + "/probe"));
+    EXPECT_EQ(Remove(), "COMPLETE") << lastError;
+    before["c/media/setup.msi"] = Content("C:\\media\\setup.msi");
+    before["c/source/probe.txt"] = Content("C:\\source\\probe.txt");
+    EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
+
+    WriteWholeFile(commands + "/tries", "the user's own");
+    EXPECT_EQ(Run(), "COMPLETE") << lastError;
+    EXPECT_EQ(Remove(), "COMPLETE") << lastError;
+    EXPECT_EQ(Content(commands + "/tries"), "the user's own");
+    fs::remove_all(commands);
+    WriteWholeFile(commands, "in the way of the folder");
+    EXPECT_EQ(Run(), "COMPLETE") << lastError;
+
+    // The product's folder and that of the commands are one.
+    fs::remove(commands);
+    EXPECT_EQ(Remove(), "COMPLETE") << lastError;
+    build("engine.dll");
+    EXPECT_EQ(Run({{"TARGETDIR", FolderOf(RemoveBackslash(SystemPath(commands)))}}), "COMPLETE") << lastError;
+    EXPECT_EQ(Content(commands + "/engine.dll"), "\177ELF engine one");
+}
+
+TEST_F(PackageTest, MenuEntriesStayHoweverTheHomeIsSpelled) {
+    Build("", ReplaceText(description, "$TARGETDIR$\\menu", "menu"));
+    const std::string entry = GetMenuFolder(false) + "menu\\Probe.desktop";
+    EXPECT_EQ(Run(), "COMPLETE") << lastError;
+    ASSERT_TRUE(FileExists(entry));
+    fs::create_directory_symlink(".", RootFolder() + "/moved");
+    setenv("HOME", (RootFolder() + "/moved").c_str(), 1);
+    EXPECT_EQ(Run(), "COMPLETE") << lastError;
+    EXPECT_TRUE(FileExists(entry));
+    EXPECT_EQ(Remove(), "COMPLETE") << lastError;
+    EXPECT_FALSE(FileExists(entry));
 }
 
 // The session takes them as systemd reads them.
@@ -764,7 +889,7 @@ TEST_F(PackageTest, FilesOfAWebMediaBlockAreFetchedFirst) {
         const auto build = [&](const std::string& address) {
             const std::string files = "Install Files | extra.txt";
             const std::string block = "Web Media Block | Extras | " + address + "\n" + files;
-            Build("", "Web Setup | " + std::string(BoolToText(keepsFiles)) +
+            Build("", "Web Password | extras | secret\nWeb Setup | " + std::string(BoolToText(keepsFiles)) +
                           ReplaceText(description, files, block));
         };
         const auto pack = [&](const std::string& text) {
@@ -773,6 +898,7 @@ TEST_F(PackageTest, FilesOfAWebMediaBlockAreFetchedFirst) {
             return Content("C:\\media\\Extras.7zip");
         };
         const std::string older = pack("of the version before"), archive = pack(std::string(300'000, 'x'));
+        EXPECT_TRUE(HoldsEncrypted("C:\\media\\Extras.7zip"));
         const std::string login = "HTTP/1.1 200 OK\r\nContent-Length: 6\r\n\r\n";
         const std::string head =
             "HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(archive.size()) + "\r\n\r\n";

@@ -65,7 +65,7 @@ class Planner {
         }
         for (const auto& [path, file] : old_.files) {
             const bool isPlanned = product_.files.contains(path) || changes_.files.contains(path);
-            if (!isPlanned && IsAsInstalled(path, file)) GiveBack(path, file);
+            if (!isPlanned && !IsPlannedOtherwise(path) && IsAsInstalled(path, file)) GiveBack(path, file);
         }
         for (const std::string& pattern : old_.leftovers) {
             if (!isRemoval_) continue;
@@ -73,6 +73,17 @@ class Planner {
         }
         product_.leftovers.insert(wanted_.leftovers.begin(), wanted_.leftovers.end());
         changes_.folders.assign(wanted_.folders.begin(), wanted_.folders.end());
+    }
+
+    // The same file by another way: HOME may have been a link to the home, and the home itself before.
+    bool IsPlannedOtherwise(const std::string& path) const {
+        std::error_code error;
+        const auto folder = std::filesystem::canonical(LinuxPath(FolderOf(path)), error);
+        if (error) return false;
+        return std::ranges::any_of(product_.files, [&](const auto& file) {
+            if (!EqualNoCase(FileNameOf(file.first), FileNameOf(path))) return false;
+            return std::filesystem::equivalent(LinuxPath(FolderOf(file.first)), folder, error);
+        });
     }
 
     // Without a digest the file goes away.
@@ -265,6 +276,10 @@ class Planner {
 
     // The product's entry in the list changes together with the product.
     void PlanRecord() {
+        Changes around;  // of links, which are made outside of this
+        for (const auto& [link, program] : wanted_.commands) around.folders.push_back(FolderOf(link));
+        product_.commands = wanted_.commands;
+        product_.folders.merge(MissingFolders(around));
         product_.folders.merge(MissingFolders(changes_));
         for (const InstalledProduct& other : others_)  // who goes last takes the folders along
             for (const std::string& folder : other.folders)

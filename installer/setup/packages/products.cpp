@@ -50,6 +50,7 @@ static std::optional<InstalledProduct> ReadProduct(const std::string& text) {
             product.iniValues[{row[0], row[1], row[2]}] =
                 row.columns.size() > 3 ? std::optional(row[3]) : std::nullopt;
         if (row.kind == "service") product.services[row[0]] = row[1] == "running";
+        if (row.kind == "command") product.commands[row[0]] = row[1];
         if (row.kind == "leftover") product.leftovers.insert(row[0]);
         if (row.kind == "patch") product.patches.push_back(row[0]);
     }
@@ -79,6 +80,7 @@ std::string WriteProduct(const InstalledProduct& product) {
     }
     for (const auto& [service, wasRunning] : product.services)
         add("service", {service, wasRunning ? "running" : "stopped"});
+    for (const auto& [link, program] : product.commands) add("command", {link, program});
     for (const std::string& pattern : product.leftovers) add("leftover", {pattern});
     for (const std::string& patch : product.patches) add("patch", {patch});
     return WriteTable(table);

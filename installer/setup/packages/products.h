@@ -21,6 +21,7 @@ struct InstalledProduct {
     std::map<std::string, std::string> texts;  // by digest: of its files that no package has, as menu entries
     std::set<RegistryPlace, ByPlace> keys;     // made for it; without names
     std::map<std::string, bool> services;      // of others that it starts or stops: whether they ran before
+    Commands commands;
     std::set<std::string, LessNoCase> leftovers;  // patterns of files that go with it
     Texts patches;                                // in their order; they are among its files
 };

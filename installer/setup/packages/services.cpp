@@ -4,6 +4,7 @@
 
 #include "installer/script/files.h"
 #include "installer/script/programs.h"
+#include "installer/script/texts.h"
 #include "platform/com/units.h"
 #include "platform/system/processes.h"
 
@@ -26,32 +27,55 @@ std::string ServiceFolder() {
     return UnitManagers().front().folder;
 }
 
-std::string ServiceText(const std::string& description, const std::string& program,
-                        const std::string& arguments) {
-    std::string text = "[Unit]\nDescription=" + PlainInUnit(description) + "\n[Service]\n";
+static std::string WithoutEnd(const std::string& unit) {
+    return unit.ends_with(unitEnd) ? unit.substr(0, unit.size() - unitEnd.size()) : unit;
+}
+
+std::string ServiceText(const Service& service) {
+    std::string text = "[Unit]\nDescription=" + PlainInUnit(service.description) + "\n";
+    for (const std::string& name : SplitDelimitedText(service.earlier, ' '))
+        for (const char* order : {"Wants=", "After="})
+            text += order + PlainInUnit(name) + (name.find('.') == name.npos ? ".service\n" : "\n");
+    text += "[Service]\n";
+    if (!service.account.empty()) text += "User=" + PlainInUnit(service.account) + "\n";
     if (HasOwnRoot()) text += "Environment=" + QuotedInUnit("SCANNING_ROOT=" + RootFolder()) + "\n";
-    text += "ExecStart=:" + QuotedInUnit(LinuxPath(program));  // ":" leaves every "$" alone
-    for (const std::string& word : SplitCommandLine(arguments))
+    text += "ExecStart=:" + QuotedInUnit(LinuxPath(service.program));  // ":" leaves every "$" alone
+    for (const std::string& word : SplitCommandLine(service.arguments))
         text += " " + QuotedInUnit(WordForPrograms(word));
     return text + "\n[Install]\nWantedBy=" + UnitManagers().front().target + "\n";
 }
 
-// Units that a product brings as files are the administrator's to start, or a timer's.
-static Texts ServicesAmong(const InstalledProduct& product) {
+static Texts UnitsAmong(const InstalledProduct& product, const auto& fits) {
     const std::string folder = SystemPath(ServiceFolder());
     Texts services;
     for (const auto& [path, file] : product.files)
-        if (EqualNoCase(FolderOf(path), folder) && path.ends_with(unitEnd) &&
-            product.texts.contains(file.digest))
-            services.push_back(FileNameWithoutExt(path));
+        if (const std::string name = FileNameWithoutExt(path);
+            EqualNoCase(FolderOf(path), folder) && path.ends_with(unitEnd) && fits(name, file))
+            services.push_back(name);
     return services;
+}
+
+static Texts ServicesAmong(const InstalledProduct& product) {
+    return UnitsAmong(
+        product, [&](const auto&, const ContentFile& file) { return product.texts.contains(file.digest); });
+}
+
+// Units that a product brings as files are the administrator's to start, or a timer's, unless its script does so. All go with
+// the product.
+static Texts ServicesToStop(const InstalledProduct& before, const InstalledProduct& after, bool isRemoval) {
+    return UnitsAmong(before, [&](const std::string& name, const ContentFile& file) {
+        return isRemoval || before.texts.contains(file.digest) ||
+               std::ranges::any_of(after.services,
+                                   [&](const auto& known) { return WithoutEnd(known.first) == name; });
+    });
 }
 
 ServiceChanges::ServiceChanges(const InstalledProduct& before, const InstalledProduct& after,
                                const std::vector<ServiceControl>& controls, bool isRemoval, Tell tell)
     : before_(before),
-      old_(ServicesAmong(before)),
+      old_(ServicesToStop(before, after, isRemoval)),
       new_(isRemoval ? Texts() : ServicesAmong(after)),
+      kept_(isRemoval ? Texts() : UnitsAmong(after, [](const auto&...) { return true; })),
       controls_(controls),
       isRemoval_(isRemoval),
       tell_(std::move(tell)) {}
@@ -79,11 +103,15 @@ void ServiceChanges::StartOther(const std::string& service) {
 
 void ServiceChanges::Stop() {
     for (const std::string& service : old_) {
+        const bool stays = std::ranges::find(kept_, service) != kept_.end();
+        if (stays && IsServiceRunning(service)) restarted_.push_back(service);
         StopOther(service);
-        if (std::ranges::find(new_, service) == new_.end()) Do("disable", service, "enable");
+        if (!stays && Control("is-enabled " + service)) Do("disable", service, "enable");
     }
     for (const ServiceControl& control : controls_) {
-        if (control.action != "start") StopOther(control.service);
+        if (control.action == "start") continue;
+        std::erase(restarted_, WithoutEnd(control.service));
+        StopOther(control.service);
         if (control.action == "delete") Do("disable", control.service, "enable");
     }
 }
@@ -95,6 +123,7 @@ void ServiceChanges::Start() {
         isOld ? Control("enable " + service) : Do("enable", service, "disable");
         StartOther(service);
     }
+    for (const std::string& service : restarted_) StartOther(service);
     for (const ServiceControl& control : controls_)
         if (control.action == "start") StartOther(control.service);
     if (!isRemoval_) return;

@@ -1,5 +1,6 @@
 // Services: units of systemd. Those of the product run from its installation to its removal; others it starts, stops or
-// deletes. All are as they were when the run fails.
+// deletes. Where files change that one may have open, it runs with the new ones afterwards. All are as they were when the run
+// fails.
 #pragma once
 
 #include <functional>
@@ -13,8 +14,12 @@ namespace installer {
 // Letters, digits and a few signs, as systemd has them.
 bool IsServiceName(const std::string& name);
 std::string ServiceFolder();  // for the units of new ones, with its closing slash
-std::string ServiceText(const std::string& description, const std::string& program,
-                        const std::string& arguments);
+struct Service {
+    std::string description, program, arguments;
+    std::string account;  // of root's services; empty: root itself
+    std::string earlier;  // what must run before: names with blanks between them
+};
+std::string ServiceText(const Service& service);
 
 class ServiceChanges {
   public:
@@ -36,7 +41,8 @@ class ServiceChanges {
     void StartOther(const std::string& service);
 
     const InstalledProduct& before_;
-    const Texts old_, new_;  // the product's own
+    const Texts old_, new_, kept_;  // the product's own: which stop, which it makes, and all that it has
+    Texts restarted_;
     const std::vector<ServiceControl>& controls_;
     const bool isRemoval_;
     const Tell tell_;

@@ -8,15 +8,16 @@
 //     folder   3F0A1B2D [1]
 //     registry 3F0A1B2E HKMU SOFTWARE\Scanning Folder text [1]
 //     shortcut 3F0A1B2F [2] "Scan documents" [1] [3] [4] "Scans a stack of paper"
-//     filetype 3F0A1B30 Scanning.Page "Scanned page" tif "[1]"
+//     filetype 3F0A1B30 Scanning.Page "Scanned page" tif "[1]" open
 //     environment 3F0A1B32 SCANNERS [1]
 //     ini      3F0A1B34 [1] [2] [3] [4]
 //     copy     3F0A1B35 [1] [2] move
 //     delete   3F0A1B36 [1]\old\*.* TRUE FALSE
 //     assembly 3F0A1B31 Name 1.0.0.0
-//     service  3F0A1B37 [1] [2] [3] [4]
+//     service  3F0A1B37 [1] [2] [3] [4] [5] [6]
 //     control  3F0A1B38 [1] [2]
-//     absent   3F0A1B33 "Create ODBC DSN"
+//     odbcdriver 3F0A1B33 Pages libpages.so libpagessetup.so [1]
+//     datasource 3F0A1B39 Archive Pages "Database=[TARGETDIR]\archive.db"
 //
 // The second column names the installation script's statement that switches the row on. [1], [2] ... are that
 // statement's values, [TARGETDIR] and others the run's properties. HKMU is HKEY_LOCAL_MACHINE for products of
