@@ -3,8 +3,10 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <cstdlib>
+#include <filesystem>
 #include <fstream>
 
 #include "installer/run/testing.h"
@@ -402,6 +404,29 @@ end)");
     EXPECT_EQ(items("Items"), ".. ");
     Choose("Items", LB_SETCURSEL, 0, LBN_SELCHANGE);
     EXPECT_EQ(Value("ITEM"), "C:\\Scans");
+}
+
+TEST_F(WizardTest, AsksOnceWhetherToUseAFolderThatOthersCanChange) {
+    if (geteuid() == 0) GTEST_SKIP() << "root installs nothing there";
+    Load(
+        "object Page: TForm\n object Folder: TEdit\n Hint = 'TARGETDIR'\n Tag = 2\n end\n"
+        " object Next: TButton\n Top = 30\n Tag = 1\n end\nend");
+    const std::string open = LinuxPath("C:\\open");
+    std::filesystem::create_directory(open);
+    std::filesystem::permissions(open, std::filesystem::perms::all);
+    user.answer("use this folder all the same", IDNO);
+    user.onDialog([&](HWND) {
+        SetWindowText(Control("Folder"), (open + "/scanning").c_str());
+        ClickControl(Control("Next"));
+        ModalScript agrees;
+        agrees.answer("use this folder all the same", IDYES);
+        ClickControl(Control("Next"));
+        EXPECT_EQ(agrees.messages().size(), 1u);
+    });
+    EXPECT_EQ(wizard.ShowWizardDialog("0", true).result, PageNext);
+    user.onDialog([&](HWND) { ClickControl(Control("Next")); });
+    EXPECT_EQ(wizard.ShowWizardDialog("0", true).result, PageNext);
+    EXPECT_EQ(user.messages().size(), 2u);
 }
 
 TEST_F(WizardTest, GoesOnOnlyWithAFolderThatCanBeMade) {
