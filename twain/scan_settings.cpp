@@ -45,6 +45,7 @@ const Key pageKeys[] = {
     {"Functions", &ScanSettings::functions},
     {lineArtBrightness, &ScanSettings::lineArtBrightness},
     {"Own LineArt Brightness", &ScanSettings::ownLineArtBrightness},
+    {"Own Brightness", &ScanSettings::ownBrightness},
     {"ZoomPreview", &ScanSettings::zoomPreview},
     {"Prescan X", &ScanSettings::previewX},
     {"Prescan Y", &ScanSettings::previewY},
@@ -99,6 +100,7 @@ const Limits<ScanSettings> limits[] = {
     {&ScanSettings::halftone, 1, 0xFF},
     {&ScanSettings::lineArtBrightness, -1, 200},
     {&ScanSettings::ownLineArtBrightness, -1, 200},
+    {&ScanSettings::ownBrightness, -1, 200},
     {&ScanSettings::sharpen, 0, 4},
     {&ScanSettings::descreen, 0, 3},
     {&ScanSettings::xResolution, 1, 0x7FFF},
@@ -167,19 +169,10 @@ bool SaveSettings(const std::string& file, const ScanSettings& settings, int pag
 }
 
 void ChangeHiddenSettings(const std::string& file, const std::string& before, const std::string& now) {
-    constexpr const char* shown[] = {"Scan Method",
-                                     "Image Type",
-                                     "Halftone",
-                                     "XRes",
-                                     "YRes",
-                                     "PaperSize",
-                                     "x",
-                                     "y",
-                                     "Cx",
-                                     "Cy",
-                                     "Master Contrast",
-                                     "Master Brightness",
-                                     lineArtBrightness};
+    constexpr const char* shown[] = {
+        "Scan Method",       "Image Type",     "Halftone", "XRes", "YRes", "PaperSize", "AutoCrop",
+        "Descreen Mode",     "Sharpen Mode",   "x",        "y",    "Cx",   "Cy",        "Master Contrast",
+        "Master Brightness", lineArtBrightness};
     constexpr char page[] = "1", type[] = "Image Type";
     const auto asideOf = [](std::string application) {
         std::ranges::replace_if(
@@ -280,10 +273,18 @@ ToneTable ToneTableOf(const std::array<Tones, 4>& tones, std::size_t channel, in
 }
 
 int BrightnessOf(const ScanSettings& settings) {
-    if (settings.type == LineArt)
-        for (const int brightness : {settings.ownLineArtBrightness, settings.lineArtBrightness})
-            if (brightness >= 0) return brightness;
-    return settings.tones[0].brightness;
+    const int users = settings.tones[0].brightness;
+    if (settings.type != LineArt) return settings.ownBrightness >= 0 ? settings.ownBrightness : users;
+    for (const int brightness :
+         {settings.lineArtForNow, settings.ownLineArtBrightness, settings.lineArtBrightness})
+        if (brightness >= 0) return brightness;
+    return users;
+}
+
+std::array<Tones, 4> TonesOf(const ScanSettings& settings) {
+    std::array<Tones, 4> tones = settings.tones;
+    if (settings.type != LineArt) tones[0].brightness = BrightnessOf(settings);
+    return tones;
 }
 
 int ThresholdOf(int brightness) {

@@ -92,6 +92,8 @@ struct ScanSettings {
     // Black and white has a limit in place of the brightness. -1: it's that of other pages.
     int lineArtBrightness = -1;     // the user's
     int ownLineArtBrightness = -1;  // the application's, which goes first
+    int lineArtForNow = -1;         // the same, said for other pages: it isn't kept
+    int ownBrightness = -1;         // the application's of other pages; `tones` have the user's
     int useFilm = 0, zoomPreview = 0, paperSize = 0, background = 0, leadingEdge = 0, trailEdge = 0;
     int overScan = 0;                         // of the feeder, 1/300 inch
     int x = 0, y = 0, width = 0, length = 0;  // 1/300 inch
@@ -139,6 +141,7 @@ ToneTable ToneTableOf(const std::array<Tones, 4>& tones, std::size_t channel, in
 
 // That of the chosen kind of pages.
 int BrightnessOf(const ScanSettings& settings);
+std::array<Tones, 4> TonesOf(const ScanSettings& settings);
 // What it means for black and white: what is darker becomes black.
 int ThresholdOf(int brightness);
 

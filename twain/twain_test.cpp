@@ -438,10 +438,15 @@ TEST_F(TwainSource, IsSetUpWithoutAScan) {
     constexpr int brightness = 1105;
     SendDlgItemMessage(window, brightness, TBM_SETPOS, TRUE, 130);
     SendMessage(window, WM_HSCROLL, 0, static_cast<LPARAM>(GetDlgItem(window, brightness)));
+    constexpr std::pair<int, const char*> boxes[] = {
+        {1107, "AutoCrop"}, {1108, "Descreen Mode"}, {1109, "Sharpen Mode"}};
+    for (const auto& [box, setting] : boxes) ClickControl(GetDlgItem(window, box));
     ClickControl(GetDlgItem(window, IDOK));
     EXPECT_EQ(application.WaitForSource(), MSG_CLOSEDSOK);
     application.Disable();
     EXPECT_EQ(GetPrivateProfileInt("1", "Master Brightness", 0, settingsFile), 130U);
+    for (const auto& [box, setting] : boxes)
+        EXPECT_GT(GetPrivateProfileInt("1", setting, 0, settingsFile), 0U) << setting;
     EXPECT_EQ(Get(application, CAP_XFERCOUNT, MSG_GETCURRENT).At<TW_INT16>(2), 2);
 
     ASSERT_EQ(application.Call(DG_CONTROL, DAT_USERINTERFACE, MSG_ENABLEDSUIONLY, &userInterface),
@@ -543,13 +548,12 @@ TEST_F(TwainSource, PassesCommandsThrough) {
 
 // The next application's user couldn't see in the window why his pages look so.
 TEST_F(TwainSource, KeepsWhatItsWindowDoesntShowForOneApplication) {
-    constexpr TW_UINT16 sharpen = 0x9198;
     const auto isMirrored = [](TwainApplication& of) {
         return Get(of, ICAP_FLIPROTATION, MSG_GETCURRENT).At<TW_UINT16>(2) == 37399 &&
-               Get(of, sharpen, MSG_GETCURRENT).At<TW_UINT16>(2) == 3;
+               Get(of, ICAP_FILTER, MSG_GETCURRENT).At<TW_UINT16>(2) == TWFT_BLUE;
     };
     ASSERT_TRUE(application.SetNumber(ICAP_FLIPROTATION, 37399));
-    ASSERT_TRUE(application.SetNumber(sharpen, 3));
+    ASSERT_TRUE(application.SetNumber(ICAP_FILTER, TWFT_BLUE));
     ASSERT_TRUE(application.SetMeasure(ICAP_XRESOLUTION, 150));
     application.Close();
     ASSERT_TRUE(application.Open());
@@ -712,6 +716,7 @@ TEST_F(TwainSource, KeepsHowLightItsUserWantsHisPages) {
     const std::tuple<const char*, int, int, TW_UINT16, int> cases[] = {
         {"Black and white", TWPT_BW, TWPT_RGB, ICAP_THRESHOLD, 89},
         {"Gray", TWPT_GRAY, TWPT_BW, ICAP_BRIGHTNESS, 300},
+        {"Gray", TWPT_GRAY, TWPT_RGB, ICAP_BRIGHTNESS, 300},
     };
     for (const auto& [image, type, othersType, told, value] : cases) {
         ASSERT_TRUE(application.Enable(true));
@@ -725,11 +730,27 @@ TEST_F(TwainSource, KeepsHowLightItsUserWantsHisPages) {
         ASSERT_TRUE(another.Open());
         ASSERT_TRUE(another.SetNumber(ICAP_PIXELTYPE, othersType));
         ASSERT_TRUE(another.SetMeasure(ICAP_THRESHOLD, 60));
+        ASSERT_TRUE(another.SetMeasure(ICAP_BRIGHTNESS, 500));
         another.Close();
         ASSERT_TRUE(application.Open());
         ASSERT_TRUE(application.SetNumber(ICAP_PIXELTYPE, type));
         EXPECT_EQ(Get(application, told, MSG_GETCURRENT).At<TW_FIX32>(2).Whole, value) << image;
     }
+}
+
+TEST_F(TwainSource, KeepsABrightnessForTheKindOfPagesThatItWasSaidFor) {
+    const auto limit = [&] {
+        EXPECT_TRUE(application.SetNumber(ICAP_PIXELTYPE, TWPT_BW));
+        return Get(application, ICAP_THRESHOLD, MSG_GETCURRENT).At<TW_FIX32>(2).Whole;
+    };
+    ASSERT_TRUE(application.SetNumber(ICAP_PIXELTYPE, TWPT_GRAY));
+    ASSERT_TRUE(application.SetMeasure(ICAP_BRIGHTNESS, 300));
+    EXPECT_EQ(limit(), 89) << "what comes next may be meant";
+    application.Close();
+    ASSERT_TRUE(application.Open());
+    EXPECT_EQ(limit(), 128);
+    ASSERT_TRUE(application.SetNumber(ICAP_PIXELTYPE, TWPT_GRAY));
+    EXPECT_EQ(Get(application, ICAP_BRIGHTNESS, MSG_GETCURRENT).At<TW_FIX32>(2).Whole, 300);
 }
 
 // Who reads texts has no use for photographs, until he says so.
@@ -890,7 +911,6 @@ TEST_F(TwainSource, KeepsItsApplicationInTheManager) {
 
 // Each of them sees the source as if it were alone, though both keep their settings in one file.
 TEST_F(TwainSource, KeepsApartWhoHasItOpenAtOnce) {
-    constexpr TW_UINT16 sharpen = 0x9198;
     const std::filesystem::path other = LinuxPath("C:\\Windows\\twain_32\\other");
     std::filesystem::copy(LinuxPath(folder), other);
     ModalScript user;
@@ -901,8 +921,8 @@ TEST_F(TwainSource, KeepsApartWhoHasItOpenAtOnce) {
     TwainApplication another(" Another ");
     TW_IDENTITY chosen{};
     ASSERT_EQ(another.Ask(DG_CONTROL, DAT_IDENTITY, MSG_USERSELECT, &chosen), TWRC_SUCCESS);
-    const auto isSharp = [](TwainApplication& of) {
-        return Get(of, sharpen, MSG_GETCURRENT).At<TW_UINT16>(2) == 3;
+    const auto seesBlue = [](TwainApplication& of) {
+        return Get(of, ICAP_FILTER, MSG_GETCURRENT).At<TW_UINT16>(2) == TWFT_BLUE;
     };
     const auto isMirrored = [](TwainApplication& of) {
         return Get(of, ICAP_FLIPROTATION, MSG_GETCURRENT).At<TW_UINT16>(2) == 37399;
@@ -920,7 +940,7 @@ TEST_F(TwainSource, KeepsApartWhoHasItOpenAtOnce) {
     EXPECT_EQ(application.EndTransfer(), -1);
     ASSERT_TRUE(another.Open()) << another.Condition();
     EXPECT_TRUE(another.SetNumber(ICAP_PIXELTYPE, TWPT_BW));
-    EXPECT_TRUE(another.SetNumber(sharpen, 3));
+    EXPECT_TRUE(another.SetNumber(ICAP_FILTER, TWFT_BLUE));
     another.Close();
     EXPECT_TRUE(TakeBitmap() == first);
     application.Disable();
@@ -929,13 +949,13 @@ TEST_F(TwainSource, KeepsApartWhoHasItOpenAtOnce) {
     GlobalFree(kept.hData);
     EXPECT_TRUE(isMirrored(application));
     ASSERT_TRUE(another.Open());
-    EXPECT_TRUE(isSharp(another));
+    EXPECT_TRUE(seesBlue(another));
     EXPECT_FALSE(isMirrored(another));
     EXPECT_TRUE(application.SetMeasure(ICAP_XRESOLUTION, 75));
     another.Close();
     application.Close();
     ASSERT_TRUE(another.Open());
-    EXPECT_TRUE(isSharp(another));
+    EXPECT_TRUE(seesBlue(another));
     EXPECT_FALSE(isMirrored(another));
     another.Close();
     TwainApplication unnamed("");

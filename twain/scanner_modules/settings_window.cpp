@@ -31,6 +31,9 @@ enum Controls {
     PaperBox,
     BrightnessSlider,
     ContrastSlider,
+    CropBox,
+    SmoothBox,
+    SharpenBox,
     BrightnessText = 1205,
     ContrastText,
     PreviewPicture = 1300,
@@ -39,6 +42,17 @@ enum Controls {
     DefaultsButton,
 };
 constexpr int ContrastLabel = 1006;
+// A box, and what a tick in it means. Applications may have chosen more or less of it.
+struct Switch {
+    int box;
+    int ScanSettings::*setting;
+    int usual;
+    const char* caption;
+};
+constexpr Switch switches[] = {{CropBox, &ScanSettings::autoCrop, 1, "CROP"},
+                               {SmoothBox, &ScanSettings::descreen, 1, "SMOOTH"},
+                               {SharpenBox, &ScanSettings::sharpen, 2, "SHARPEN"}};
+
 constexpr int marked = -1;  // a page size that the user has drawn himself
 
 std::string Text(const std::string& key, const std::string& fallback) {
@@ -181,6 +195,8 @@ class SettingsWindow {
         Fill(ImageBox, Images(), settings_.type);
         Fill(ResolutionBox, resolutions, settings_.xResolution);
         ShowPaper();
+        for (const Switch& each : switches)
+            CheckDlgButton(window_, each.box, settings_.*each.setting ? BST_CHECKED : BST_UNCHECKED);
         for (const int slider : {BrightnessSlider, ContrastSlider})
             SendDlgItemMessage(window_, slider, TBM_SETRANGE, TRUE, MAKELONG(0, 200));
         SendDlgItemMessage(window_, ContrastSlider, TBM_SETPOS, TRUE, settings_.tones[0].contrast);
@@ -194,10 +210,12 @@ class SettingsWindow {
         ShowPreview();
     }
 
-    // Black and white has a limit only.
+    // Black and white has a limit only, and no tones to smooth or sharpen.
     void ShowTones() {
         for (const int control : {ContrastLabel, int{ContrastSlider}, int{ContrastText}})
             EnableWindow(GetDlgItem(window_, control), settings_.type != LineArt);
+        for (const int box : {SmoothBox, SharpenBox})
+            EnableWindow(GetDlgItem(window_, box), settings_.type != LineArt && settings_.type != Halftone);
         ShowTonesOfPreview();
         const auto show = [&](int text, int percent) {
             SetDlgItemText(window_, text, (std::to_string(percent - 100) + " %").c_str());
@@ -222,6 +240,7 @@ class SettingsWindow {
             {IDCANCEL, "CANCEL"},
         };
         for (const auto& [control, key] : texts) SetDlgItemText(window_, control, Text(key).c_str());
+        for (const Switch& each : switches) SetDlgItemText(window_, each.box, Text(each.caption).c_str());
         SetWindowText(window_, Text("TITLE").c_str());
     }
 
@@ -288,7 +307,7 @@ class SettingsWindow {
     ToneTable TonesOfPage(std::size_t colour) const {
         const bool isBits = settings_.type == LineArt || settings_.type == Halftone;  // which have no gamma
         if (settings_.type != LineArt)
-            return ToneTableOf(settings_.tones, colour,
+            return ToneTableOf(TonesOf(settings_), colour,
                                isBits ? settings_.tones[0].gamma : UsualGammaOf(settings_.type));
         ToneTable table;
         for (std::size_t level = 0; level < table.size(); ++level)
@@ -383,8 +402,10 @@ class SettingsWindow {
     }
 
     void ChooseBrightness(int brightness) {
+        if (brightness == BrightnessOf(settings_)) return;  // an application's own isn't the user's yet
         if (settings_.type != LineArt) {
             settings_.tones[0].brightness = brightness;
+            settings_.ownBrightness = -1;
             return;
         }
         settings_.lineArtBrightness = brightness;
@@ -443,6 +464,10 @@ class SettingsWindow {
 
     void OnCommand(int control, int event) {
         if (event == CBN_SELCHANGE) return OnChoice(control);
+        for (const Switch& each : switches)
+            if (control == each.box)
+                settings_.*each.setting =
+                    IsDlgButtonChecked(window_, control) == BST_CHECKED ? each.usual : 0;
         switch (control) {
             case PreviewButton: return MakePreview();
             case DefaultsButton: return UseDefaults();

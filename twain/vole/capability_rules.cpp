@@ -251,7 +251,7 @@ namespace {
 // What black and white has is no brightness of other pages, unless the application has chosen it as such.
 void BrightenOtherPages() {
     if (source.settings.type != LineArt && source.ownBrightness)
-        source.settings.tones[0].brightness = *source.ownBrightness;
+        source.settings.ownBrightness = *source.ownBrightness;
 }
 
 }  // namespace
@@ -336,7 +336,9 @@ void ChooseLightPath(const Value& value) {
 }
 
 void ChooseBrightness(const Value& value) {
-    source.ownBrightness = source.settings.ownLineArtBrightness = WholeIn(NumberIn(value) * 0.1 + 100);
+    ScanSettings& settings = source.settings;
+    source.ownBrightness = settings.lineArtForNow = WholeIn(NumberIn(value) * 0.1 + 100);
+    if (settings.type == LineArt) settings.ownLineArtBrightness = settings.lineArtForNow;
     BrightenOtherPages();
 }
 
@@ -345,6 +347,7 @@ void ChooseThreshold(const Value& value) {
     const double brightness = (255 - NumberIn(value)) / 255 * 2000 - 1000;
     const double snapped = std::clamp(std::round(brightness / step) * step, -furthest, furthest);
     source.settings.ownLineArtBrightness = WholeIn(snapped * 0.1 + 100);
+    source.settings.lineArtForNow = -1;
 }
 
 // Where grey is seen in one colour that colour is told without a filter, too. Who gives it back still means all tones.

@@ -54,6 +54,7 @@ void TakeChoices(ScanSettings& page) {
     page.yResolution = page.resolutionsDiffer ? page.yResolution * page.yScale / 100 : page.xResolution;
     page.xScale = page.yScale = 100;
     page.invert = (page.invert != 0) != HasOldPolarity();
+    page.tones = TonesOf(page);
     LengthenForFeeder(page);
     FitToScanner(page, source.ability);
 }

@@ -301,7 +301,10 @@ void TakeWishesOfPaperCom() {
     }
     settings.invert = read("Invert", 0);
     settings.filter = 0;
-    settings.lineArtBrightness = settings.ownLineArtBrightness = -1;
+    for (int ScanSettings::*const brightness :
+         {&ScanSettings::lineArtBrightness, &ScanSettings::ownLineArtBrightness, &ScanSettings::lineArtForNow,
+          &ScanSettings::ownBrightness})
+        settings.*brightness = -1;
     for (Tones& tones : settings.tones) {
         tones.contrast = read("Contrast", 127) * 100 / 127;
         tones.brightness = read("Brightness", 127) * 100 / 127;
