@@ -855,18 +855,46 @@ TEST_F(TwainSource, LeavesAPageAloneThatAnotherThreadAsksFor) {
     constexpr int read = 0x28;
     scanner->AnswerLate(std::chrono::milliseconds(200), read);
     std::atomic<bool> isOver = false;
-    int refused = 0;
+    int refused = 0, isDark = 0;
+    auto* const switchOff = FindExport<int()>(GetModuleHandle("ostrel.ds"), "LampOff");
     std::thread window([&] {
         TW_IMAGEINFO info{};
-        for (; !isOver; Sleep(5))
-            refused += application.Call(DG_IMAGE, DAT_IMAGEINFO, MSG_GET, &info) == TWRC_FAILURE;
+        for (; !isOver; Sleep(5)) {
+            const bool isRefused = application.Call(DG_IMAGE, DAT_IMAGEINFO, MSG_GET, &info) == TWRC_FAILURE;
+            refused += isRefused;
+            if (isRefused && !isOver) isDark += switchOff();
+        }
     });
     const Page page = TakeBitmap();
     isOver = true;
     window.join();
     EXPECT_GT(refused, 0);
+    EXPECT_EQ(isDark, 0);
     EXPECT_TRUE(page == alone);
     application.Disable();
+    EXPECT_TRUE(switchOff());
+}
+
+// By their numbers, or in their order for who names none.
+TEST_F(TwainSource, TellsWhatItIsAskedOfAPage) {
+    scanner->PutPaper("form*1");
+    ASSERT_TRUE(application.Enable(false));
+    TakeBitmap();
+    constexpr TW_UINT16 pageNumber = TWEI_DOCUMENTNUMBER + 1, barCodes = 0x1206;
+    struct {
+        TW_EXTIMAGEINFO first;
+        TW_INFO second;
+    } asked{{2, {{barCodes, 0, 0, 0, 0}}}, {pageNumber, 0, 0, 0, 0}}, unnamed{{2, {}}, {}};
+    ASSERT_EQ(application.Call(DG_IMAGE, DAT_EXTIMAGEINFO, MSG_GET, &asked), TWRC_SUCCESS);
+    ASSERT_EQ(application.Call(DG_IMAGE, DAT_EXTIMAGEINFO, MSG_GET, &unnamed), TWRC_SUCCESS);
+    application.Disable();
+    const auto tell = [](const TW_INFO& info) {
+        return std::tuple(+info.InfoID, +info.CondCode, +info.NumItems);
+    };
+    EXPECT_EQ(tell(asked.first.Info[0]), std::tuple(barCodes, TWRC_INFONOTSUPPORTED, 0));
+    EXPECT_EQ(tell(asked.second), std::tuple(pageNumber, TWCC_SUCCESS, 1));
+    EXPECT_EQ(tell(unnamed.first.Info[0]), std::tuple(TWEI_DOCUMENTNUMBER, TWCC_SUCCESS, 1));
+    EXPECT_EQ(tell(unnamed.second), std::tuple(pageNumber, TWCC_SUCCESS, 1));
 }
 
 // Programs open the manager before each scan, lose the record of their source, and scan on a thread that hasn't opened it.

@@ -21,6 +21,10 @@ constexpr PixelRow pixelRows[] = {
     {TWPT_PALETTE, 1, 8}, {TWPT_GRAY, 1, 4}, {TWPT_GRAY, 1, 16}, {TWPT_RGB, 3, 16},
 };
 
+// Document, page, camera, frame (its number and itself), and which colour is 0.
+constexpr TW_UINT16 infoTypes[] = {TWTY_UINT32, TWTY_UINT32, TWTY_STR255,
+                                   TWTY_UINT32, TWTY_INT16,  TWTY_UINT16};
+
 void ExpectMemory() {
     constexpr std::int64_t most = 1 << 24;  // bytes that this application can take
     if (ApplicationName() != "Image Edition" ||
@@ -69,28 +73,40 @@ TW_UINT16 ImageInfoMsg(TW_UINT16 message, TW_IMAGEINFO& info) {
     return TWRC_SUCCESS;
 }
 
-// As many entries as the application has room for.
+namespace {
+
+// By its number. Texts are the application's to free.
+TW_INFO InfoOf(TW_UINT16 id) {
+    constexpr std::size_t camera = 2, flavor = 5;
+    const std::size_t index = static_cast<std::size_t>(id) - TWEI_DOCUMENTNUMBER;
+    if (index >= std::size(infoTypes)) return {id, 0, 0, TWRC_INFONOTSUPPORTED, 0};
+    TW_INFO info{id, infoTypes[index], 1, TWCC_SUCCESS, 1};
+    if (index == flavor) info.Item = source.page.invert != 0;
+    if (index != camera) return info;
+    info.Item = GlobalAlloc(GHND, sizeof(TW_STR255));
+    if (void* const text = info.Item ? GlobalLock(info.Item) : nullptr) {
+        std::memcpy(text, "TOP", 3);
+        GlobalUnlock(info.Item);
+    } else {
+        info.CondCode = TWCC_LOWMEMORY;
+    }
+    return info;
+}
+
+}  // namespace
+
+// As many entries as the application has room for. Who names none hears them in their order.
 TW_UINT16 ExtImageInfoMsg(TW_UINT16 message, TW_EXTIMAGEINFO& info) {
     ExpectState({State::Delivered});
     if (message != MSG_GET) throw Refused{TWCC_BADPROTOCOL};
-    constexpr std::size_t camera = 2, flavor = 5;
-    constexpr TW_UINT16 types[] = {TWTY_UINT32, TWTY_UINT32, TWTY_STR255,
-                                   TWTY_UINT32, TWTY_INT16,  TWTY_UINT16};
-    info.NumInfos = std::min<TW_UINT32>(+info.NumInfos, std::size(types));
+    info.NumInfos = std::min<TW_UINT32>(+info.NumInfos, std::size(infoTypes));
     for (std::size_t i = 0; i < info.NumInfos; ++i) {
-        TW_INFO entry{static_cast<TW_UINT16>(TWEI_DOCUMENTNUMBER + i), types[i], 1, TWCC_SUCCESS, 1};
-        if (i == flavor) entry.Item = source.page.invert != 0;
-        if (i == camera) {
-            entry.Item = GlobalAlloc(GHND, sizeof(TW_STR255));
-            if (void* const text = entry.Item ? GlobalLock(entry.Item) : nullptr) {
-                std::memcpy(text, "TOP", 3);
-                GlobalUnlock(entry.Item);
-            } else {
-                entry.CondCode = TWCC_LOWMEMORY;
-            }
-        }
-        std::memcpy(reinterpret_cast<BYTE*>(&info) + offsetof(TW_EXTIMAGEINFO, Info) + i * sizeof(entry),
-                    &entry, sizeof(entry));
+        BYTE* const place =
+            reinterpret_cast<BYTE*>(&info) + offsetof(TW_EXTIMAGEINFO, Info) + i * sizeof(TW_INFO);
+        TW_INFO entry;
+        std::memcpy(&entry, place, sizeof(entry));
+        entry = InfoOf(entry.InfoID ? entry.InfoID : static_cast<TW_UINT16>(TWEI_DOCUMENTNUMBER + i));
+        std::memcpy(place, &entry, sizeof(entry));
     }
     return TWRC_SUCCESS;
 }

@@ -103,8 +103,9 @@ TW_UINT16 ImageMemXferMsg(TW_UINT16 message, TW_IMAGEMEMXFER& strip);
 TW_UINT16 SetupMemXferMsg(TW_UINT16 message, TW_SETUPMEMXFER& setup);
 TW_UINT16 SetupFileXferMsg(TW_UINT16 message, TW_SETUPFILEXFER& setup);
 TW_UINT16 PendingXferMsg(TW_UINT16 message, TW_PENDINGXFERS& pending);
-void ScanAhead();   // the next page, for who wants to know how large it is
-void LeaveSheet();  // half a page, or its back, may wait; other programs may have the rest of the stack
+bool IsPageUnderWay();  // begun, or scanned and not delivered yet
+void ScanAhead();       // the next page, for who wants to know how large it is
+void LeaveSheet();      // half a page, or its back, may wait; other programs may have the rest of the stack
 void NotifyXferReady();
 void NotifyCloseDSReq();
 void NotifyCloseDSOK();

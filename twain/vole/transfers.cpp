@@ -9,6 +9,10 @@
 
 namespace twain {
 
+bool IsPageUnderWay() {
+    return source.page.currentLine != 0 || source.page.isScanned;
+}
+
 namespace {
 
 bool ScansBothSides() {
@@ -17,9 +21,6 @@ bool ScansBothSides() {
 
 // ---- A page
 
-bool IsPageUnderWay() {
-    return source.page.currentLine != 0 || source.page.isScanned;
-}
 void ForgetPage() {
     source.page.currentLine = source.page.isScanned = 0;
 }

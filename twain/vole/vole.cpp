@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <chrono>
 #include <condition_variable>
+#include <functional>
 #include <mutex>
 #include <optional>
 #include <thread>
@@ -127,17 +128,18 @@ TW_UINT16 ProcessEvent(const void* data) {
 // a second thread while the first has a page scanned: they hear that it isn't their turn. Short calls are waited for.
 class Turn {
   public:
-    Turn(TW_UINT32 group, TW_UINT16 dat, TW_UINT16 message) {
-        using namespace std::chrono_literals;
-        const auto patience = message == MSG_PROCESSEVENT ? 0ms : 2000ms;
+    using Time = std::chrono::milliseconds;
+    static constexpr Time usualPatience{2000};
+
+    explicit Turn(Time patience = usualPatience, bool scans = false) {
         std::unique_lock lock(lock_);
         const auto isFree = [] { return thread_ == std::thread::id(); };
         const bool mayWait = thread_ != std::this_thread::get_id() && !scans_;
         if (!isFree() && !(mayWait && changed_.wait_for(lock, patience, isFree)))
             throw Refused{TWCC_SEQERROR};
         thread_ = std::this_thread::get_id();
-        scans_ = group == DG_IMAGE &&
-                 (dat == DAT_IMAGENATIVEXFER || dat == DAT_IMAGEFILEXFER || dat == DAT_IMAGEMEMXFER);
+        scans_ = scans;
+        if (scans) scanner_ = thread_;
     }
     ~Turn() {
         const std::lock_guard lock(lock_);
@@ -148,10 +150,21 @@ class Turn {
     Turn(const Turn&) = delete;
     Turn& operator=(const Turn&) = delete;
 
+    static bool IsOwn() {
+        const std::lock_guard lock(lock_);
+        return thread_ == std::this_thread::get_id();
+    }
+    // Of the last page, who may have only a part of it yet.
+    static bool HasScanned() {
+        const std::lock_guard lock(lock_);
+        return scanner_ == std::this_thread::get_id();
+    }
+
   private:
     static inline std::mutex lock_;
     static inline std::condition_variable changed_;
-    static inline std::thread::id thread_;  // that is at work
+    static inline std::thread::id thread_;   // that is at work
+    static inline std::thread::id scanner_;  // that has asked for a page last
     static inline bool scans_ = false;
 };
 
@@ -159,7 +172,10 @@ TW_UINT16 DS_Entry(TW_IDENTITY* origin, TW_UINT32 group, TW_UINT16 dat, TW_UINT1
     if (source.application.Id != 0 && (!origin || origin->Id != source.application.Id)) return TWRC_FAILURE;
     try {
         std::optional<Turn> turn;
-        if (dat != DAT_STATUS) turn.emplace(group, dat, message);
+        const bool scans = group == DG_IMAGE && (dat == DAT_IMAGENATIVEXFER || dat == DAT_IMAGEFILEXFER ||
+                                                 dat == DAT_IMAGEMEMXFER);
+        const Turn::Time patience = message == MSG_PROCESSEVENT ? Turn::Time(0) : Turn::usualPatience;
+        if (dat != DAT_STATUS) turn.emplace(patience, scans);
         if (message == MSG_PROCESSEVENT) return ProcessEvent(data);
         return Dispatch(group, dat, {origin, message, data});
     } catch (const Refused& refused) {
@@ -215,6 +231,26 @@ struct Modules {
     static int Call(const char* name, auto... arguments) { return CallModule(name, arguments...); }
 };
 
+// The scanner isn't moved or switched under a page that another thread has begun. The settings window asks in the middle of its
+// own thread's turn.
+int DriveInTurn(const std::function<int()>& drive) {
+    if (Turn::IsOwn()) return drive();
+    try {
+        const Turn turn;
+        return IsPageUnderWay() && !Turn::HasScanned() ? 0 : drive();
+    } catch (const Refused&) {
+        return 0;
+    }
+}
+struct Scanner {
+    static int Call(const char* name, auto... arguments) {
+        return DriveInTurn([&] { return CallModule(name, arguments...); });
+    }
+};
+int PreScanInTurn(HWND window, ScanSettings* settings, EngineAbilityEx* unused, RECT* area) {
+    return DriveInTurn([&] { return PreScanFileEx(window, settings, unused, area); });
+}
+
 // What the source says of itself, from its texts.
 void Introduce(HINSTANCE instance) {
     const auto fill = [&](TW_STR32& field, UINT number) {
@@ -266,22 +302,22 @@ ExportTable ModuleExports() {
         {"OffersImageType", OffersImageType},
         {"OffersResolution", OffersResolution},
         {"SetPowerSaveTime", SetPowerSaveTime},
-        {"PreScanFileEx", PreScanFileEx},
-        {"LampOn", Forwarded<Modules, "TrunOn">},
-        {"LampOff", Forwarded<Modules, "TrunOff">},
+        {"PreScanFileEx", PreScanInTurn},
+        {"LampOn", Forwarded<Scanner, "TrunOn">},
+        {"LampOff", Forwarded<Scanner, "TrunOff">},
         {"StopScan", Forwarded<Modules, "StopScan">},
-        {"DoPaperFeed", Forwarded<Modules, "DoPaperFeed">},
+        {"DoPaperFeed", Forwarded<Scanner, "DoPaperFeed">},
         {"GetADFStatus", Forwarded<Modules, "GetADFStatus", BYTE*>},
         {"GetScannerStatusEx", Forwarded<Modules, "GetScannerStatusEx", BYTE*, BYTE*, BYTE*, LONG*>},
         {"GetEOPStatus", Forwarded<Modules, "GetEOPStatus">},
-        {"DoCalibration", Forwarded<Modules, "DoCalibration", BYTE, BYTE, BYTE>},
-        {"SetSpeedMode", Forwarded<Modules, "SetSpeedMode", BYTE>},
-        {"FlatbedTransLightSwitch", Forwarded<Modules, "FlatbedTransLightSwitch", BYTE>},
+        {"DoCalibration", Forwarded<Scanner, "DoCalibration", BYTE, BYTE, BYTE>},
+        {"SetSpeedMode", Forwarded<Scanner, "SetSpeedMode", BYTE>},
+        {"FlatbedTransLightSwitch", Forwarded<Scanner, "FlatbedTransLightSwitch", BYTE>},
         {"ReadNVMData", Forwarded<Modules, "ReadNVMData", void*>},
-        {"WriteNVMData", Forwarded<Modules, "WriteNVMData", void*>},
-        {"PrepareScan", Forwarded<Modules, "PrepareScan">},
-        {"DoCalibrationData", Forwarded<Modules, "DoCalibrationData">},
-        {"ResetCalibrationData", Forwarded<Modules, "ResetCalibrationData", void*>},
+        {"WriteNVMData", Forwarded<Scanner, "WriteNVMData", void*>},
+        {"PrepareScan", Forwarded<Scanner, "PrepareScan">},
+        {"DoCalibrationData", Forwarded<Scanner, "DoCalibrationData">},
+        {"ResetCalibrationData", Forwarded<Scanner, "ResetCalibrationData", void*>},
         {"OpenCMatch", Forwarded<Modules, "OpenCMatch", HWND, void*>},
         {"CloseCMatch", Forwarded<Modules, "CloseCMatch">},
         {"DoCMatch", Forwarded<Modules, "DoCMatch", void*, void*>},
