@@ -105,11 +105,12 @@ static Descriptor OpenTerminal(Descriptor& other) {
     return tcsetattr(other, TCSANOW, &settings) == 0 ? std::move(own) : Descriptor();
 }
 
-// Who asks for a password switches the echo off before he does, and on again when he has it.
+// Who asks for a password switches the echo off before he does, and on again when he has it. Some accounts need none.
 static bool WaitForEcho(int terminal, bool isOn, HANDLE process) {
     constexpr DWORD step = 10;
+    constexpr int tries = 1000;
     termios settings = {};
-    while (tcgetattr(terminal, &settings) == 0) {
+    for (int i = 0; i < tries && tcgetattr(terminal, &settings) == 0; ++i) {
         if (isOn == ((settings.c_lflag & ECHO) != 0)) return true;
         if (WaitForSingleObject(process, step) != WAIT_TIMEOUT) break;
     }
