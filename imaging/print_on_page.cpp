@@ -4,75 +4,52 @@
 #include <cmath>
 #include <cstring>
 #include <numeric>
-#include <utility>
 
 #include "imaging/bits.h"
 
 namespace {
 
-// Lengths are in parts.
 constexpr int partsPerInch = 48;
-constexpr int square = 8;  // as high as a line of text
-constexpr int shortestLine = 5 * square;
+constexpr double partLength = 25.4 / partsPerInch;  // millimetres
+constexpr int square = 8;                           // parts, as high as a line of text
 
-// Parts with print that lie close together.
+// Print that lies close together, in parts.
 struct Piece {
     int left, top, right, bottom;
-    int columns = 0, rows = 0;  // that have print
-    int parts = 0;
     double ink = 0;                               // as many parts would be all black
-    double x = 0, y = 0, xx = 0, yy = 0, xy = 0;  // sums over all parts
+    double x = 0, y = 0, xx = 0, yy = 0, xy = 0;  // sums over its ink
 
-    int Width() const { return right - left; }
-    int Height() const { return bottom - top; }
-    int Length() const { return std::max(Width(), Height()); }
-    double Covered() const { return Width() < Height() ? rows : columns; }  // of its length
-    double Thickness() const { return parts / Covered(); }
-    double Blackness() const { return ink / parts; }
-    // How far its parts lie off the straight line through it, on average: strokes of a pen bend.
-    double Bend() const {
-        const double middleX = x / parts, middleY = y / parts;
-        const double wide = xx / parts - middleX * middleX, high = yy / parts - middleY * middleY,
-                     both = xy / parts - middleX * middleY;
-        const double across = (wide + high - std::hypot(wide - high, 2 * both)) / 2;
-        return std::sqrt(std::max(across, 0.0));
+    void Add(int column, int row, double black) {
+        left = std::min(left, column), right = std::max(right, column + 1);
+        top = std::min(top, row), bottom = std::max(bottom, row + 1);
+        const double inkX = black * column, inkY = black * row;
+        ink += black, x += inkX, y += inkY;
+        xx += inkX * column, yy += inkY * row, xy += inkX * row;
     }
 };
 
-constexpr double straight = 2;       // parts; more is no crease
-constexpr double thinnestPen = 0.3;  // of a part is black; hairs are thinner
-
-enum class Kind { Speck, Damage, Writing, Picture };
-
-// `isAtEdge`: of what is looked at.
-Kind KindOf(const Piece& piece, bool isCoarse, bool isAtEdge) {
-    constexpr int largestSpot = 2 * square, longestWord = 3 * square;
-    constexpr double thickestHair = 2.4, highestHole = 4.5;
-    const int length = piece.Length(), height = std::min(piece.Width(), piece.Height());
-    const double black = piece.Blackness(), filled = piece.ink / (piece.Width() * piece.Height()),
-                 thickness = piece.Thickness(), gaps = 1 - piece.Covered() / length;
-    // Punched holes and blots: letters have more white in them and around, but coarse ones less.
-    if (length <= largestSpot && black + filled > (isCoarse ? 1.25 : 1.1)) return Kind::Damage;
-    // Letters stand close together and have outlines everywhere, which are parts that aren't all black; perforations and broken
-    // lines have gaps and few outlines.
-    const double outline = piece.parts * (1 - black) / length;
-    // Solid things are pictures, bars and the headings of tables, or creases and what lies behind a sheet that isn't straight.
-    if (length > largestSpot && black > 0.8 && gaps < 0.1) {
-        constexpr double bothSides = 1.4, alongTwoEdges = 3;
-        // A bold word is as solid as a crease, but fills its room or bends more for its length.
-        const bool isBent =
-            !isAtEdge && piece.Bend() > straight && (filled > 0.35 || piece.Bend() > length / 40.0);
-        const bool isDamage = length >= shortestLine && filled <= 0.6 && !isBent &&
-                              outline < (isAtEdge ? alongTwoEdges : bothSides);
-        return isDamage ? Kind::Damage : Kind::Picture;
+// Whose ink is spread as widely as that of a piece, which says how long and broad that is whichever way it lies; millimetres.
+struct Bar {
+    explicit Bar(const Piece& piece) {
+        constexpr double grid = 1 / 12.0;  // what parts add to the spread
+        const double middleX = piece.x / piece.ink, middleY = piece.y / piece.ink;
+        const double wide = std::max(piece.xx / piece.ink - middleX * middleX - grid, 0.0),
+                     high = std::max(piece.yy / piece.ink - middleY * middleY - grid, 0.0),
+                     both = piece.xy / piece.ink - middleX * middleY;
+        const double sum = wide + high, difference = std::hypot(wide - high, 2 * both);
+        length = partLength * std::sqrt(6 * (sum + difference));
+        breadth = partLength * std::sqrt(6 * std::max(sum - difference, 0.0));
+        ink = partLength * partLength * piece.ink;
+        slope = std::abs(both) / std::max({wide, high, grid});
     }
-    if (length <= longestWord)
-        return height >= 5 && thickness > thickestHair && filled > 0.12 ? Kind::Writing : Kind::Speck;
-    const bool hasLetters = height >= 4 && thickness > thickestHair && outline > 0.3 + 4 * gaps;
-    const bool isSignature = black > thinnestPen && piece.Bend() > straight && gaps < 0.1;
-    if (hasLetters || isSignature || thickness > highestHole) return Kind::Writing;
-    return length >= shortestLine ? Kind::Damage : Kind::Speck;
-}
+
+    // The breadth that ink doesn't fill: none in spots and creases, 0.7 in a letter, 1 to 2 in a line of text.
+    double White() const { return breadth - ink / std::max(length, partLength); }
+
+    double length, breadth, ink, slope;
+};
+
+constexpr double leastWhite = 0.65;  // of what is written
 
 class PageInParts {
   public:
@@ -89,7 +66,7 @@ class PageInParts {
           dots_(dots),
           isPrint_(dots.size()),
           squareColumns_((columns_ + square - 1) / square),
-          squares_(static_cast<std::size_t>(squareColumns_ * ((rows_ + square - 1) / square))) {
+          isWritten_(static_cast<std::size_t>(squareColumns_ * ((rows_ + square - 1) / square))) {
         const int least = (side * side + 11) / 12;  // dots, else it is a speck
         for (std::size_t i = 0; i < dots.size(); ++i) isPrint_[i] = dots[i] >= least;
     }
@@ -97,21 +74,20 @@ class PageInParts {
     // `looked`: dots.
     double Share(std::int64_t looked) {
         const auto parts = std::ranges::count(isPrint_, 1);
-        if (parts * 8 * side_ * side_ > looked) {  // an eighth: nothing but text and pictures has so much
+        if (parts * 10 * side_ * side_ > looked) {  // a tenth: nothing but text and pictures has so much
             for (int y = 0; y < rows_; ++y)
                 for (int x = 0; x < columns_; x += square)
                     if (std::memchr(&isPrint_[At(y * columns_ + x)], 1, At(std::min(square, columns_ - x))))
-                        Weigh(x, y, lineWeight);
+                        isWritten_[At(y / square * squareColumns_ + x / square)] = 1;
         } else if (parts > 0) {
             RemoveLines();
-            WeighPieces();
+            FindWriting();
         }
         const auto ink = std::accumulate(dots_.begin(), dots_.end(), std::int64_t{0});
         return std::max(static_cast<double>(ink) / static_cast<double>(looked), Written());
     }
 
   private:
-    static constexpr char lineWeight = 4;
     using Places = std::vector<int>;
 
     static std::size_t At(int place) { return static_cast<std::size_t>(place); }
@@ -122,26 +98,20 @@ class PageInParts {
                                       : std::ssize(isPrint));
     }
 
-    // Calls use(piece, places) for each; two parts of one may have `reach` - 1 white ones between them.
+    // Calls use(piece, places) for each; two parts of one lie at most so many columns and rows apart.
     template <typename Use>
-    void ForEachPiece(std::vector<char> left, int reach, Use use) const {
-        Places places, columns(At(columns_), -1), rows(At(rows_), -1);  // the last piece that has print there
+    void ForEachPiece(std::vector<char> left, int columns, int rows, Use use) const {
+        Places places;
         for (int first = FindNext(left, 0); first < std::ssize(left); first = FindNext(left, first)) {
             left[At(first)] = 0;
             places.assign(1, first);
             Piece piece{columns_, rows_, 0, 0};
-            int dots = 0;
             for (std::size_t next = 0; next < places.size(); ++next) {
                 const int x = places[next] % columns_, y = places[next] / columns_;
-                piece.left = std::min(piece.left, x), piece.right = std::max(piece.right, x + 1);
-                piece.top = std::min(piece.top, y), piece.bottom = std::max(piece.bottom, y + 1);
-                piece.columns += std::exchange(columns[At(x)], first) != first;
-                piece.rows += std::exchange(rows[At(y)], first) != first;
-                dots += dots_[At(places[next])];
-                piece.x += x, piece.y += y, piece.xx += x * x, piece.yy += y * y, piece.xy += x * y;
-                const int from = std::max(x - reach, 0), end = std::min(x + reach + 1, columns_),
-                          last = std::min(y + reach, rows_ - 1);
-                for (int row = std::max(y - reach, 0); row <= last; ++row) {
+                piece.Add(x, y, static_cast<double>(dots_[At(places[next])]) / (side_ * side_));
+                const int from = std::max(x - columns, 0), end = std::min(x + columns + 1, columns_),
+                          last = std::min(y + rows, rows_ - 1);
+                for (int row = std::max(y - rows, 0); row <= last; ++row) {
                     for (int place = row * columns_ + from; place < row * columns_ + end; ++place) {
                         if (!left[At(place)]) continue;
                         left[At(place)] = 0;
@@ -149,8 +119,6 @@ class PageInParts {
                     }
                 }
             }
-            piece.parts = static_cast<int>(places.size());
-            piece.ink = static_cast<double>(dots) / (side_ * side_);
             use(piece, places);
         }
     }
@@ -161,7 +129,7 @@ class PageInParts {
 
     // Where print is thin enough for a line, across its direction.
     std::vector<char> FindThin(bool isLevel) const {
-        constexpr int thickest = 4;
+        constexpr int thickest = 5;
         const int across = isLevel ? columns_ : 1;
         const auto count = [&](int place, int step, int room) {
             int parts = 0;
@@ -178,83 +146,103 @@ class PageInParts {
         return thin;
     }
 
-    // Creases, dust on the glass and ruled lines, level or upright. A few aren't content, but a form is.
+    // Strokes by pen slant, bend or are shorter; the smallest text has more white.
+    bool IsLine(const Piece& piece, bool isLevel) const {
+        constexpr double broadest = 2.5, steepest = 1 / 6.0;
+        const int extent = isLevel ? piece.right - piece.left : piece.bottom - piece.top;
+        if (4 * extent < 3 * (isLevel ? width_ : length_)) return false;
+        const Bar bar(piece);
+        return bar.breadth < broadest && bar.White() < leastWhite && bar.slope < steepest;
+    }
+
+    // Creases, dust on the glass, perforations and ruled lines, level or upright. A few aren't content, but a form is.
     void RemoveLines() {
-        constexpr int shortest = 3 * square / 2, most = 6, mostOfBoth = 8;  // from edge to edge
+        constexpr int most = 6, gap = 8;
         Places lines;
-        double both = 0;
         for (const bool isLevel : {true, false}) {
             Places found;
-            int sum = 0, ends = 0;  // of lines, at the edges
-            ForEachPiece(FindThin(isLevel), 1, [&](const Piece& piece, const Places& places) {
-                const int length = isLevel ? piece.Width() : piece.Height();
-                const bool isThin = piece.parts <= 2.3 * length,
-                           isSolid = length >= shortestLine && piece.Blackness() > 0.55;
-                if (length < shortest || (!isThin && !isSolid) || piece.Bend() > straight) return;
-                sum += length;
-                ends += isLevel ? (piece.left <= left_) + (piece.right >= left_ + width_ - 1)
-                                : (piece.top <= top_) + (piece.bottom >= top_ + length_ - 1);
+            int count = 0;
+            const auto take = [&](const Piece& piece, const Places& places) {
+                if (!IsLine(piece, isLevel)) return;
+                ++count;
                 found.insert(found.end(), places.begin(), places.end());
-            });
-            const double count = static_cast<double>(sum) / (isLevel ? width_ : length_);
-            if (count > most) Weigh(found, lineWeight);
-            both += std::max(count - ends / 2.0, 0.0);  // creases go from edge to edge
+            };
+            ForEachPiece(FindThin(isLevel), isLevel ? gap : 1, isLevel ? 1 : gap, take);
+            if (count > most) Write(found);
             lines.insert(lines.end(), found.begin(), found.end());
         }
-        if (both > mostOfBoth) Weigh(lines, lineWeight);
         Remove(lines);
     }
 
-    void WeighPieces() {
-        ForEachPiece(isPrint_, 3, [&](const Piece& piece, const Places& places) {
-            const bool isAtEdge = piece.left <= left_ || piece.top <= top_ || piece.right >= left_ + width_ ||
-                                  piece.bottom >= top_ + length_;
-            const Kind kind = KindOf(piece, side_ < 3, isAtEdge);
-            if (kind == Kind::Damage) Remove(places);
-            if (kind != Kind::Writing && kind != Kind::Picture) return;
-            hasWriting_ |= kind == Kind::Writing;
-            const char weight = kind == Kind::Writing || piece.Length() >= shortestLine ? lineWeight : 1;
-            Weigh(places, weight);
+    // How far it reaches into the page from the edge that it lies along.
+    double DepthFromEdge(const Piece& piece) const {
+        const int right = left_ + width_, bottom = top_ + length_;
+        int depth = columns_ + rows_;
+        if (piece.left <= left_) depth = std::min(depth, piece.right - left_);
+        if (piece.top <= top_) depth = std::min(depth, piece.bottom - top_);
+        if (piece.right >= right) depth = std::min(depth, right - piece.left);
+        if (piece.bottom >= bottom) depth = std::min(depth, bottom - piece.top);
+        return partLength * depth;
+    }
+
+    // Broader bars at the edge may have white letters.
+    bool LiesBehindSheet(const Piece& piece, const Bar& bar) const {
+        constexpr double deepest = 25, broadest = 5, broadestWedge = 15;
+        const double filled = bar.ink / (bar.length * bar.breadth),
+                     boxFilled = piece.ink / ((piece.right - piece.left) * (piece.bottom - piece.top));
+        return filled > 0.75 && bar.breadth < (boxFilled < 0.6 ? broadestWedge : broadest) &&
+               DepthFromEdge(piece) < deepest;
+    }
+
+    void FindWriting() {
+        constexpr double largestSpot = 16;  // punched holes and staples: length and breadth
+        constexpr double thickestHair = 0.22, mostOfHair = 12;
+        constexpr double thinnestHole = 1;  // specks and hairs count by their ink
+        ForEachPiece(isPrint_, 3, 3, [&](const Piece& piece, const Places& places) {
+            const Bar bar(piece);
+            const double size = bar.length + bar.breadth;
+            const bool isSpot = size < largestSpot && bar.White() < leastWhite,
+                       isHair = bar.ink < std::min(thickestHair * size, mostOfHair);
+            if (!isSpot && !isHair && !LiesBehindSheet(piece, bar))
+                Write(places);
+            else if (bar.breadth >= thinnestHole)
+                Remove(places);
         });
     }
 
-    void Weigh(int x, int y, char weight) {
-        char& here = squares_[At(y / square * squareColumns_ + x / square)];
-        here = std::max(here, weight);
-    }
-    void Weigh(const Places& places, char weight) {
-        for (const int place : places) Weigh(place % columns_, place / columns_, weight);
+    void Write(const Places& places) {
+        for (const int place : places)
+            isWritten_[At(place / columns_ / square * squareColumns_ + place % columns_ / square)] = 1;
     }
 
     // A sheet may be smaller than the page, and what lies beside it as white as it is: so what is written counts against the
     // part of the page that it takes up, as large as a cheque at least.
     double Written() const {
         constexpr int squaresPerInch = partsPerInch / square, chequeWidth = 6 * squaresPerInch,
-                      chequeLength = 11 * squaresPerInch / 4;
-        const int rows = static_cast<int>(squares_.size()) / squareColumns_;
+                      chequeLength = 11 * squaresPerInch / 4, weight = 4,
+                      shortestLine = 5;  // be it a page's number
+        const int rows = static_cast<int>(isWritten_.size()) / squareColumns_;
         int sum = 0, left = squareColumns_, right = 0, top = rows, bottom = 0;
         for (int row = 0; row < rows; ++row) {
             for (int column = 0; column < squareColumns_; ++column) {
-                const int weight = squares_[At(row * squareColumns_ + column)];
-                if (!weight) continue;
-                sum += weight;
+                if (!isWritten_[At(row * squareColumns_ + column)]) continue;
+                ++sum;
                 left = std::min(left, column), right = std::max(right, column + 1);
                 top = std::min(top, row), bottom = std::max(bottom, row + 1);
             }
         }
-        if (hasWriting_) sum = std::max(sum, lineWeight * shortestLine / square);  // be it a page's number
+        if (!sum) return 0;
         const auto inSquares = [](int parts) { return (parts + square - 1) / square; };
         const int width = std::min(std::max(right - left, chequeWidth), inSquares(width_)),
                   length = std::min(std::max(bottom - top, chequeLength), inSquares(length_));
-        return static_cast<double>(sum) / (width * length);
+        return static_cast<double>(weight * std::max(sum, shortestLine)) / (width * length);
     }
 
     const int columns_, rows_, side_, left_, top_, width_, length_;
     std::vector<std::uint16_t> dots_;
     std::vector<char> isPrint_;
     const int squareColumns_;
-    std::vector<char> squares_;  // what is written in each counts so much
-    bool hasWriting_ = false;
+    std::vector<char> isWritten_;
 };
 
 int SideOfPart(int dotsPerInch) {

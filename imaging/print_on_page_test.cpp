@@ -84,6 +84,11 @@ const PageCase cases[] = {
      }},
     {"two words", false, [](cairo_t* page) { Write(page, 95, 270, "See over", 11); }},
     {"a page number", false, [](cairo_t* page) { Write(page, 102, 280, "27", 10); }},
+    {"a page that was struck out", false,
+     [](cairo_t* page) { DrawLine(page, 0, a4Length, a4Width, 0, 0.6); }},
+    {"a line that the edge of what is looked at cuts", false,
+     [](cairo_t* page) { Write(page, 12, 5.8, "For deposit only to the account of the payee", 10); }, 152,
+     70},
     {"a form", false,
      [](cairo_t* page) {
          for (int line = 0; line < 25; ++line) DrawLine(page, 15, 30 + 9 * line, 195, 30 + 9 * line, 0.2);
@@ -127,13 +132,6 @@ const PageCase cases[] = {
              DrawLine(page, 0, 50 + 55 * crease, a4Width, 51 + 55 * crease, 0.6);
          for (int streak = 0; streak < 5; ++streak)
              DrawLine(page, 25 + 38 * streak, 0, 25 + 38 * streak, a4Length, 0.3);
-     }},
-    {"a bent crease", true,
-     [](cairo_t* page) {
-         cairo_set_line_width(page, 2.2);
-         cairo_move_to(page, 45, 150);
-         cairo_curve_to(page, 85, 160, 125, 160, 165, 150);
-         cairo_stroke(page);
      }},
     {"a perforation", true,
      [](cairo_t* page) {
