@@ -269,9 +269,14 @@ TEST_F(Fulmar, BlankSidesOfSmallSheetsAreLeftOutOfLetterPages) {
                                       {ImageKind::Colour, BlankColor}}) {
         Choose(scan_type::Duplex, kind);
         host->Set(limit, 1);
-        PutPaper("photo, cheque");  // nothing is on the photo's back
-        EXPECT_THAT(host->ScanAll(), testing::SizeIs(3)) << host->ErrorText(host->end);
+        for (const std::size_t missing : {0, 100'000}) {  // a side may end early
+            SCOPED_TRACE(missing);
+            scanner->Behave({.missing = missing});
+            PutPaper("photo, cheque");  // nothing is on the photo's back
+            EXPECT_THAT(host->ScanAll(), testing::SizeIs(3)) << host->ErrorText(host->end);
+        }
     }
+    scanner->Behave({});
 }
 
 TEST_F(Fulmar, TurnsWhatItCutsOut) {

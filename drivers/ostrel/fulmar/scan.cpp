@@ -54,8 +54,9 @@ void FulmarDriverC::ReadSheet() {
     device_.SendCmd(scsi::ReleaseUnitCDB());
 }
 
-// Whole lines, or what the scanner has of them. Answers where the next ones begin. A side that ends before its window is white
-// from there on: the scanner says so in a report that may tell of nothing else.
+// Whole lines, or what the scanner has of them. Answers where the next ones begin. A side that ends before its window goes on
+// as its last line, which is paper or what lies behind a short sheet: the scanner says so in a report that may tell of nothing
+// else.
 std::size_t FulmarDriverC::ReadBlock(SDKMsgDataC& picture, std::size_t begin) {
     const std::size_t most = TakesLargePieces() ? 0x80000 : 0x10000, left = picture.Data().size() - begin;
     const std::size_t length = std::min(most / lineBytes_ * lineBytes_, left);
@@ -73,11 +74,16 @@ std::size_t FulmarDriverC::ReadBlock(SDKMsgDataC& picture, std::size_t begin) {
     const std::size_t lines = end / lineBytes_;
     if (lines == 0) throw error::ScannerFault;
     const bool isCutOut = overscan_ > 0;  // where the lines that came end
-    if (isCutOut)
+    if (isCutOut) {
         picture.Shorten(lines * lineBytes_);
+        return picture.Data().size();
+    }
+    const std::span<std::uint8_t> data = picture.Data();
+    if (bits_ == 1)
+        std::ranges::fill(data.subspan(lines * lineBytes_), std::uint8_t{0});
     else
-        std::ranges::fill(picture.Data().subspan(lines * lineBytes_), std::uint8_t(bits_ == 1 ? 0 : 255));
-    return picture.Data().size();
+        for (std::size_t i = lines * lineBytes_; i < data.size(); ++i) data[i] = data[i - lineBytes_];
+    return data.size();
 }
 
 // On USB the scanner has reported it with the sheet's last bytes, on SCSI it has to be asked.
