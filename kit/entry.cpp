@@ -131,6 +131,8 @@ ExportTable KitExports() {
         {"SDKNetworkDialogFunc", SDKNetworkDialogFunc},
         {"SDKShareScannerFunc", SDKShareScannerFunc},
         {"SDKStopSharingFunc", SDKStopSharingFunc},
+        {"SDKAddComputerFunc", SDKAddComputerFunc},
+        {"SDKForgetComputerFunc", SDKForgetComputerFunc},
         {"SDKGammaMonoReadFunc", SDKGammaReadFunc<1387, 1371>},
         {"SDKGammaRedReadFunc", SDKGammaReadFunc<1384, 1368>},
         {"SDKGammaGreenReadFunc", SDKGammaReadFunc<1385, 1369>},

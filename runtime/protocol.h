@@ -105,6 +105,7 @@ inline constexpr int ShowAreaDialog = 292;
 inline constexpr int ShowExtendedDialog = 293;
 inline constexpr int SetCallback = 294;  // param1: procedure, param2: its user word
 inline constexpr int ShowWiaDialog = 297;
+inline constexpr int ShowNetworkManager = 298;  // only drivers that have tag::LocalScanner know it
 
 inline constexpr int SetModuleId = 512;
 inline constexpr int GetErrorText = 544;  // param1: code, param2: text buffer
@@ -342,6 +343,11 @@ inline constexpr int BarcodeTop = 1732;
 inline constexpr int BarcodeWidth = 1733;
 inline constexpr int BarcodeLength = 1734;
 inline constexpr int BarcodeText = 1735;
+inline constexpr int LocalScanner = 1740;    // that message::ConnectionSettings shares
+inline constexpr int ShareName = 1741;       // under this name
+inline constexpr int WhatOthersNeed = 1742;  // to use what is shared here, in words
+inline constexpr int ShareTimeout =
+    1743;  // seconds without a command, after which others may have the scanner
 inline constexpr int ScannedPages = 1829;  // so far, those that were left out among them
 inline constexpr int FedSheets = 1830;
 // Which sheet a page is of, counted on from scan to scan; negative: more of that sheet may come. Behind a scan that breaks off it

@@ -5,6 +5,7 @@
 #include <functional>
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "platform/controls/controls.h"
@@ -126,6 +127,7 @@ struct Selection {
 
 void FillList(HWND dialog, const Selection& selection) {
     const HWND list = GetDlgItem(dialog, SCANNER_LIST);
+    SendMessage(list, LB_RESETCONTENT, 0, 0);
     const std::vector<Scanner>& scanners = selection.scanners;
     for (const Scanner& scanner : scanners)
         SendMessage(list, LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(scanner.Shown().c_str()));
@@ -134,6 +136,44 @@ void FillList(HWND dialog, const Selection& selection) {
     const auto index = current - scanners.begin();
     SendMessage(list, LB_SETCURSEL, static_cast<WPARAM>(index), 0);
     EnableWindow(GetDlgItem(dialog, IDOK), !scanners.empty());
+}
+
+Scanner* MarkedScanner(HWND dialog, Selection& selection) {
+    const LRESULT index = SendMessage(GetDlgItem(dialog, SCANNER_LIST), LB_GETCURSEL, 0, 0);
+    const bool isMarked = index >= 0 && index < static_cast<LRESULT>(selection.scanners.size());
+    return isMarked ? &selection.scanners[static_cast<std::size_t>(index)] : nullptr;
+}
+
+// Drivers show the network manager; the marked scanner's can share that one. Not all know it.
+void ShowNetworkManager(HWND dialog, const std::vector<Scanner>& scanners, const Scanner& marked) {
+    const auto shows = [&](const Scanner& scanner) {
+        OpenModule module;
+        WORD type = 0;
+        if (module.Open(scanner.driver) < 0 ||
+            module.record.Send(message::GetType, tag::LocalScanner, &type) < 0)
+            return false;
+        module.record.Send(message::SetScannerId, reinterpret_cast<WPARAM>(scanner.model.c_str()));
+        module.record.Send(message::ShowNetworkManager, dialog);
+        return true;
+    };
+    if (!shows(marked)) std::ranges::any_of(scanners, shows);
+}
+
+// What has come into the list is marked.
+void ManageNetwork(HWND dialog, Selection& selection) {
+    const Scanner* const marked = MarkedScanner(dialog, selection);
+    if (!marked) return;
+    selection.chosen = *marked;
+    ShowNetworkManager(dialog, selection.scanners, selection.chosen);
+    const std::vector<Scanner> before = std::exchange(selection.scanners, InstalledScanners());
+    const auto isNew = [&](const Scanner& scanner) {
+        return scanner.IsShared() &&
+               std::ranges::find(before, scanner.connection, &Scanner::connection) == before.end();
+    };
+    const auto added = std::ranges::find_if(selection.scanners, isNew);
+    if (added != selection.scanners.end()) selection.chosen = *added;
+    FillList(dialog, selection);
+    SetFocus(GetDlgItem(dialog, SCANNER_LIST));
 }
 
 INT_PTR ScannersDialog(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
@@ -145,13 +185,14 @@ INT_PTR ScannersDialog(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) 
     }
     if (message != WM_COMMAND) return FALSE;
     const bool doubleClicked = LOWORD(wParam) == SCANNER_LIST && HIWORD(wParam) == LBN_DBLCLK;
+    auto& selection = *reinterpret_cast<Selection*>(GetWindowLongPtr(dialog, DWLP_USER));
     if (LOWORD(wParam) == IDCANCEL) EndDialog(dialog, IDCANCEL);
+    if (LOWORD(wParam) == NETWORK_SCANNERS) return ManageNetwork(dialog, selection), TRUE;
     if (LOWORD(wParam) != IDOK && !doubleClicked) return FALSE;
 
-    auto& selection = *reinterpret_cast<Selection*>(GetWindowLongPtr(dialog, DWLP_USER));
-    const LRESULT index = SendMessage(GetDlgItem(dialog, SCANNER_LIST), LB_GETCURSEL, 0, 0);
-    if (index < 0 || index >= static_cast<LRESULT>(selection.scanners.size())) return TRUE;
-    selection.chosen = selection.scanners[index];
+    const Scanner* const marked = MarkedScanner(dialog, selection);
+    if (!marked) return TRUE;
+    selection.chosen = *marked;
     EndDialog(dialog, IDOK);
     return TRUE;
 }
@@ -200,12 +241,6 @@ ResultWord QelDrvGetScanName(HWND, char* name) {
     return IsInstalled(scanner) ? 0 : MakeResult(error::NoConfiguration, 0);
 }
 
-// Its scanners are in the list from now on.
-static int AddIfComputer(const std::string& name) {
-    const bool isComputer = name.find('@') != name.npos && IsComputerName(name);
-    return isComputer ? LinkError(AddComputer(name)) : 0;
-}
-
 static bool IsOfComputer(const Scanner& scanner, const std::string& computer) {
     return std::ranges::any_of(ListNetworkScanners(), [&](const NetworkScanner& shared) {
         return shared.computer == computer && scanner.connection == overNetwork + shared.name;
@@ -213,16 +248,22 @@ static bool IsOfComputer(const Scanner& scanner, const std::string& computer) {
 }
 
 ResultWord SelectScannerByName(const std::string& name, std::vector<std::string>* offered) {
-    if (const int error = AddIfComputer(name)) return MakeResult(error, 0);
+    const bool isComputer = name.find('@') != name.npos && IsComputerName(name);
+    if (const int error = isComputer ? LinkError(AddComputer(name)) : 0) return MakeResult(error, 0);
     Selection selection{InstalledScanners(), {}};
+    std::vector<Scanner>& scanners = selection.scanners;
+    if (isComputer)
+        std::erase_if(scanners, [&](const Scanner& scanner) { return !IsOfComputer(scanner, name); });
+    if (isComputer && scanners.empty())
+        return MakeResult(error::NoModule, 0);  // their drivers are only there
     const auto isMeant = [&](const Scanner& scanner) {
-        if (scanner.IsShared() && IsOfComputer(scanner, name)) return true;
-        return name.empty() ? scanner.isConnected
-                            : EqualNoCase(name, scanner.Name()) || EqualNoCase(name, scanner.Shown());
+        return name.empty() || isComputer
+                   ? scanner.isConnected
+                   : EqualNoCase(name, scanner.Name()) || EqualNoCase(name, scanner.Shown());
     };
-    if (offered) std::ranges::transform(selection.scanners, std::back_inserter(*offered), &Scanner::Shown);
-    if (std::ranges::count_if(selection.scanners, isMeant) != 1) return MakeResult(error::NoConfiguration, 0);
-    selection.chosen = *std::ranges::find_if(selection.scanners, isMeant);
+    if (offered) std::ranges::transform(scanners, std::back_inserter(*offered), &Scanner::Shown);
+    if (std::ranges::count_if(scanners, isMeant) != 1) return MakeResult(error::NoConfiguration, 0);
+    selection.chosen = *std::ranges::find_if(scanners, isMeant);
     return Keep(selection) ? 0 : MakeResult(error::WriteFailed, 0);
 }
 

@@ -45,7 +45,8 @@ struct IWkEngine : Interface<"86895168-F8F8-11D3-930B-00500467683D", IDispatch> 
     // switched on "Read the line at the bottom of checks" (ShowSetup, "Checks..."). The engine's: SINGLEPAGE, MULTITHREADED,
     // OUTPUTDIRECTORY and SILENT (no events; counts when the scanner is used first). SCANNER is the model; setting it chooses one
     // as ShowSetup does, by its name there. With STOPATDOUBLEFEEDS it stops when two sheets are fed at once, from the next scan on,
-    // if it can tell and its user hasn't chosen otherwise.
+    // if it can tell and its user hasn't chosen otherwise. SHARE and STOPSHARING, by a name, let other computers use the scanner or
+    // no longer; SHARE reads as what they need for that.
     virtual HRESULT GetProperty(BSTR name, VARIANT* value) = 0;
     virtual HRESULT SetProperty(BSTR name, VARIANT value) = 0;
 

@@ -69,6 +69,8 @@ class SDKDevC {
     virtual bool MatchInquiry(const std::string& /*pattern*/, const std::string& /*mask*/, int /*length*/) {
         return true;
     }
+    // Whether other computers can use it, and this one theirs.
+    virtual bool WorksInNetwork() const { return false; }
     // Whether a scanner with this name is one of the driver's, asked for Still Image devices.
     virtual bool AcceptsDevice(const std::string& /*name*/) { return false; }
 

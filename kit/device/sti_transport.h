@@ -45,6 +45,7 @@ class SDKSTIPassthroughC : public SDKScsiC {
     bool IsTaken() const override { return stillImage_ && io_ && io_->IsTaken(); }
     bool MatchInquiry(const std::string& pattern, const std::string& mask, int length) override;
 
+    bool WorksInNetwork() const override { return !habits_.localOnly; }
     bool IsStillImage() const { return stillImage_; }
     bool IsHighSpeed() const;
     std::size_t GetMaxTransferLength() const override;

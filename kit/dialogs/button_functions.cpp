@@ -2,7 +2,10 @@
 
 #include "kit/dialogs/control.h"
 #include "platform/window/input.h"
+#include "platform/window/wait_cursor.h"
 #include "platform/window/window.h"
+#include "runtime/link_errors.h"
+#include "runtime/scanner_choice.h"
 
 LRESULT SDKDefaultFunc(SDKDriverBaseC* driver, LPARAM) {
     SDKTagBaseC* kept = driver->FindTag(tag::UseOldAffects);
@@ -46,7 +49,8 @@ LRESULT NothingToDo(SDKDriverBaseC*, LPARAM) {
 }
 
 LRESULT SDKShareScannerFunc(SDKDriverBaseC* driver, LPARAM) {
-    if (driver->GetTagByName("NetworkLocalConfig").GetAscii() == "None") return error::NothingThere;
+    if (!ScannerChoice::Parse(driver->GetTagByName("NetworkLocalConfig").GetAscii()))
+        return error::NothingThere;
     try {
         driver->OnConnectionSettings();
     } catch (int code) {
@@ -59,5 +63,31 @@ LRESULT SDKStopSharingFunc(SDKDriverBaseC* driver, LPARAM) {
     SDKTagBaseC& shared = driver->GetTagByName("NetworkSharedConfig");
     driver->OnNetworkShare(shared.GetAscii());
     shared.ResetAllCells();
+    return 0;
+}
+
+LRESULT SDKAddComputerFunc(SDKDriverBaseC* driver, LPARAM) {
+    SDKTagBaseC& name = driver->GetTagByName("NetworkAddServerName");
+    int failure = 0;
+    {
+        const WaitCursor wait;
+        failure = LinkError(AddComputer(name.GetAscii()));
+    }
+    if (failure) {  // its second line may be a command
+        char text[128] = "";
+        driver->GetErrorText(failure, text);
+        MessageBox(driver->dialogWindow, text, Localised("Network Scanner").c_str(), MB_ICONINFORMATION);
+        return 0;
+    }
+    name.ResetAllCells();
+    driver->GetTagByName("NetworkNetworkConfig").ResetAllCells();
+    driver->UpdateControls(true);
+    return 0;
+}
+
+LRESULT SDKForgetComputerFunc(SDKDriverBaseC* driver, LPARAM) {
+    SDKTagBaseC& computer = driver->GetTagByName("NetworkNetworkConfig");
+    ForgetComputer(computer.GetAscii());
+    computer.ResetAllCells();
     return 0;
 }

@@ -15,6 +15,9 @@ LRESULT SDKNetworkDialogFunc(SDKDriverBaseC* driver, LPARAM window);
 // Its buttons: share the chosen scanner, and share the marked one no longer.
 LRESULT SDKShareScannerFunc(SDKDriverBaseC* driver, LPARAM window);
 LRESULT SDKStopSharingFunc(SDKDriverBaseC* driver, LPARAM window);
+// ... and put the scanners of another computer into the list, or take them out.
+LRESULT SDKAddComputerFunc(SDKDriverBaseC* driver, LPARAM window);
+LRESULT SDKForgetComputerFunc(SDKDriverBaseC* driver, LPARAM window);
 
 // Opens any dialog of the driver by its name, or a page of a property sheet: for whoever wants to look at them.
 LRESULT SDKShowDialogFunc(SDKDriverBaseC* driver, LPARAM name);

@@ -341,7 +341,7 @@ TEST_F(Dialogs, SpreadSettingsOverPagesThatMayRefuseToGo) {
 
 TEST_F(Dialogs, ManageScannersThatAreShared) {
     constexpr int network = 1133, shared = 1520, stop = 1521, name = 1531, share = 1533;
-    constexpr int localScanner = 1810, shareName = 1811;
+    constexpr int localScanner = 1740, shareName = 1741;
     const auto listed = [&](HWND sheet) {
         char text[100] = "";
         SendMessage(Inner(Page(sheet), shared), LB_GETTEXT, 0, reinterpret_cast<LPARAM>(text));
@@ -353,10 +353,10 @@ TEST_F(Dialogs, ManageScannersThatAreShared) {
     Open([&](HWND dialog) {
         OpenInner(dialog, Details, [&](HWND details) {
             OpenInner(details, network, [&](HWND sheet) {
+                SendMessage(sheet, PSM_SETCURSEL, 1, 0);
                 EXPECT_EQ(listed(sheet), "Desk");
                 Click(Page(sheet), stop);
                 EXPECT_EQ(listed(sheet), "None");
-                SendMessage(sheet, PSM_SETCURSEL, 1, 0);
                 Type(Page(sheet), name, "Hall");
                 Click(Page(sheet), share);  // there is no scanner
                 EXPECT_EQ(user.messages().size(), 1u);

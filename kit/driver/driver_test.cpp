@@ -16,7 +16,7 @@ namespace {
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-constexpr int networkScanner = 1810, networkShareName = 1811;  // settings of the test driver
+constexpr int networkScanner = 1740, networkShareName = 1741;  // settings
 
 // Takes pages as the next module of a pipe does.
 struct PageTaker {
@@ -216,7 +216,7 @@ TEST_F(Driver, KeepsItsScannerWhenTheChoiceOfAnotherIsCancelled) {
 
 // It may have more sides, or other sizes. What both have stays as it is set.
 TEST_F(Driver, GetsToKnowAnotherScannerThatIsChosen) {
-    constexpr int kept = 1812, ofEachSide = 5048;
+    constexpr int kept = 1743, ofEachSide = 5048;
     PlugIn("TS-10", "letter");
     OpenAndStart();
     driver.Send(message::SetLong, kept, LPARAM{77});

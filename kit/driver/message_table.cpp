@@ -364,6 +364,7 @@ const DriverMessages::Row DriverMessages::rows[] = {
          c.driver.SetCallback(reinterpret_cast<SDKDriverBaseC::Callback>(c.param1), c.param2);
      }},
     {message::ShowWiaDialog, ShowModeless<wiaDialog>},
+    {message::ShowNetworkManager, [](const Call& c) { return c.driver.ToResult(c.driver.ShowNetworkManager(c.Window(), 0)); }},
     {message::SetModuleId, [](const Call& c) { c.driver.moduleId_ = LOWORD(c.param1); }},
     {message::GetErrorText, [](const Call& c) {
          if (c.param2) c.driver.GetErrorText(static_cast<ResultWord>(c.param1), reinterpret_cast<char*>(c.param2));

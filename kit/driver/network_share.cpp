@@ -3,6 +3,7 @@
 #include "kit/driver/network_share.h"
 
 #include "kit/driver/driver.h"
+#include "platform/scsi/shared_scanners.h"
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
 #include "platform/system/machine.h"
@@ -16,16 +17,14 @@ namespace {
 
 constexpr char scanners[] = "Shared Scanners";
 constexpr char settings[] = "Settings";
+constexpr char nobody[] = "None~Network";  // translators know which "None" it is
 constexpr char remark[] = "OSKA Networking Share";
 
-std::string SharedRoot() {
-    return WindowsFolder() + "\\orrinlt\\shared";
-}
 std::string ListFile() {
-    return SharedRoot() + "\\qelshare.ini";
+    return SharedFolder() + "\\qelshare.ini";
 }
 std::string ShareFolder(const std::string& name) {
-    return SharedRoot() + "\\" + name;
+    return SharedFolder() + "\\" + name;
 }
 std::string FileOf(const std::string& name) {
     return ShareFolder(name) + "\\qelnets.ini";
@@ -38,12 +37,6 @@ void Write(const std::string& file, const char* section, const std::string& key,
 
 bool Exists(const std::string& file) {
     return GetFileAttributes(file.c_str()) != INVALID_FILE_ATTRIBUTES;
-}
-
-// A name becomes a folder: it must not lead anywhere else.
-bool IsShareName(const std::string& name) {
-    return !name.empty() && name.find_first_not_of('.') != std::string::npos &&
-           name.find_first_of("\\/:*?\"<>|,;=[]") == std::string::npos;
 }
 
 bool CreateShare(const std::string& folder, const std::string& name) {
@@ -62,11 +55,11 @@ bool CreateShare(const std::string& folder, const std::string& name) {
 // Returns the name under which other computers see the folder of all shared scanners.
 std::string PrepareRoot() {
     CreateDirectory((WindowsFolder() + "\\orrinlt").c_str(), nullptr);
-    CreateDirectory(SharedRoot().c_str(), nullptr);
+    CreateDirectory(SharedFolder().c_str(), nullptr);
     if (std::string name = ReadIniText("Options", "Share Name", "", ListFile().c_str()); !name.empty())
         return name;
     for (const char* name : {"QELSHARE", "QELNETSH", "ORRINSHR"}) {
-        if (!CreateShare(SharedRoot(), name)) continue;
+        if (!CreateShare(SharedFolder(), name)) continue;
         Write(ListFile(), "Options", "Share Name", name);
         return name;
     }
@@ -89,36 +82,72 @@ bool IsOwnShare(const std::string& name) {
     return EqualNoCase(ReadIniText(settings, "Driver", "", FileOf(name).c_str()), SDKGetModuleBaseName());
 }
 
+SDKChoiceBaseC ListOrNone(std::vector<SDKAsciiChoiceItemC> items) {
+    return items.empty() ? choice::OneText(nobody) : choice::TextList(std::move(items));
+}
+
+// "TS-20 on SCSI 2". Those that come from other computers stay theirs.
+SDKChoiceBaseC LocalScanners(SDKTagBaseC& tag) {
+    if (!tag.GetDriver().Device().WorksInNetwork()) return choice::OneText(nobody);
+    const TextItems scanners = tag.Other("Config_1").GetChoice().GetTextItems();
+    if (!scanners) return choice::AnyText(nobody);
+    std::vector<SDKAsciiChoiceItemC> local;
+    for (const SDKAsciiChoiceItemC& scanner : *scanners) {
+        const auto offered = ScannerChoice::Parse(scanner.text);
+        const bool isLocal = offered && !EqualNoCase(offered->connection, "None") &&
+                             !ToUpper(offered->connection).starts_with("NET");
+        if (isLocal) local.push_back(scanner);
+    }
+    return ListOrNone(std::move(local));
+}
+
+SDKChoiceBaseC SharedScanners(SDKTagBaseC&) {
+    std::vector<SDKAsciiChoiceItemC> shared;
+    for (const SharedScanner& scanner : SharedScannersIn(SharedFolder()))
+        if (EqualNoCase(scanner.driver, SDKGetModuleBaseName())) shared.push_back({scanner.name});
+    return ListOrNone(std::move(shared));
+}
+
+SDKChoiceBaseC OtherComputers(SDKTagBaseC&) {
+    std::vector<SDKAsciiChoiceItemC> computers;
+    for (const std::string& computer : AddedComputers()) computers.push_back({computer});
+    return ListOrNone(std::move(computers));
+}
+
+std::string WhatOthersNeed(SDKTagBaseC&) {
+    if (SharedScannersIn(SharedFolder()).empty()) return "";
+    std::string text = Localised("Other computers find it by this name:") + " " + OwnComputerName();
+    for (const std::string& command : MissingForSharing())
+        text += "\n" + Localised("This command is still missing here:") + " " + command;
+    return text;
+}
+
 void Explain(HWND owner, const char* text) {
     MessageBox(owner, Localised(text).c_str(), Localised("Network Scanner").c_str(), MB_ICONINFORMATION);
 }
 
 }  // namespace
 
-SDKChoiceBaseC LocalScanners(SDKTagBaseC& tag) {
-    const TextItems scanners = tag.Other("Config_1").GetChoice().GetTextItems();
-    if (!scanners) return choice::AnyText("None");
-    std::vector<SDKAsciiChoiceItemC> local;
-    for (const SDKAsciiChoiceItemC& scanner : *scanners) {
-        const auto offered = ScannerChoice::Parse(scanner.text);
-        if (offered && !EqualNoCase(offered->connection, "None")) local.push_back(scanner);
-    }
-    return local.empty() ? choice::OneText("None") : choice::TextList(std::move(local));
-}
-
-SDKChoiceBaseC SharedScanners(SDKTagBaseC&) {
-    std::vector<SDKAsciiChoiceItemC> shared;
-    FindEntry([&](const std::string&, const std::string& name) {
-        if (IsShareName(name) && IsOwnShare(name)) shared.push_back({name});
-        return false;
-    });
-    return shared.empty() ? choice::OneText("None") : choice::TextList(std::move(shared));
+std::span<const Setting> NetworkSettings() {
+    // clang-format off
+    static const Setting settings[] = {
+        {.id = tag::LocalScanner, .name = "NetworkLocalConfig", .isOfConnection = true, .type = TypeAscii, .choice = LocalScanners, .saved = false},
+        {.id = tag::ShareName, .name = "NetworkAddShareName", .isOfConnection = true, .type = TypeAscii, .choice = choice::AnyText(""), .saved = false},
+        {.id = tag::WhatOthersNeed, .name = "NetworkConnectionInfo", .isOfConnection = true, .type = TypeAscii, .choice = choice::AnyText(""), .saved = false,
+         .fetch = WhatOthersNeed},
+        {.id = tag::ShareTimeout, .name = "NetworkAddTimeout", .isOfConnection = true, .choice = choice::Range(0, 600, 1, 60), .saved = false},
+        {.name = "NetworkSharedConfig", .isOfConnection = true, .type = TypeAscii, .choice = SharedScanners},
+        {.name = "NetworkAddServerName", .isOfConnection = true, .type = TypeAscii, .choice = choice::AnyText("")},
+        {.name = "NetworkNetworkConfig", .isOfConnection = true, .type = TypeAscii, .choice = OtherComputers},
+    };
+    // clang-format on
+    return settings;
 }
 
 void SDKDriverBaseC::OnConnectionSettings() {
     const std::string name = GetTagByName("NetworkAddShareName").GetAscii();
     const std::string scanner = GetTagByName("NetworkLocalConfig").GetAscii();
-    if (EqualNoCase(scanner, "None")) throw error::NothingThere;
+    if (scanner == nobody || EqualNoCase(scanner, "None")) throw error::NothingThere;
     const std::string root = PrepareRoot();
     if (IsShareName(name) && Exists(FileOf(name))) {
         Explain(dialogWindow,
@@ -146,6 +175,7 @@ void SDKDriverBaseC::OnConnectionSettings() {
     const std::string place =
         FindEntry([](const std::string&, const std::string& entry) { return entry.empty(); });
     Write(ListFile(), scanners, place, name);
+    DescribeSharedScanner(name);
 }
 
 void SDKDriverBaseC::OnNetworkShare(const std::string& givenName) {

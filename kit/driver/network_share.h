@@ -1,9 +1,9 @@
-// What the settings of the network manager (kit/dialogs/network.rc) offer. A driver whose scanner can be shared has
-// "NetworkAddShareName" and "NetworkAddTimeout", too.
+// Scanners that computers share with each other, as a driver offers them: its own to others, and theirs to its user.
 #pragma once
+
+#include <span>
 
 #include "kit/settings/setting.h"
 
-SDKChoiceBaseC LocalScanners(SDKTagBaseC& tag);  // "NetworkLocalConfig": "TS-20 on SCSI 2"
-SDKChoiceBaseC SharedScanners(
-    SDKTagBaseC& tag);  // "NetworkSharedConfig": the names that this driver has shared
+// What the network manager (kit/dialogs/network.rc) shows. Every driver has these, without a row of its own.
+std::span<const Setting> NetworkSettings();

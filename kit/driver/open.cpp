@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "kit/driver/driver.h"
+#include "kit/driver/network_share.h"
 #include "kit/driver/page_reader.h"
 #include "kit/module/catch_error.h"
 #include "kit/settings/capability_reader.h"
@@ -29,6 +30,7 @@ HWND FindApplicationWindow() {
 
 void SDKDriverBaseC::OnOpen() {
     const SDKContextGuardC context;
+    if (!FindTagByName("NetworkLocalConfig")) AddTags(NetworkSettings());
     SetUpHelp(firstModel);
     LW1_LoadLocalization((SDKGetModuleBaseName() + ".loc").c_str());
     for (SDKTagBaseC& tag : Tags()) {

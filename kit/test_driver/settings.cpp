@@ -1,5 +1,4 @@
 // The settings: those that every scanner has (kit/settings/standard_settings.h), and what this one has beside them.
-#include "kit/driver/network_share.h"
 #include "kit/settings/rules.h"
 #include "kit/settings/standard_settings.h"
 #include "kit/settings/variant.h"
@@ -42,12 +41,6 @@ static const Setting own[] = {
     {.name = "PatchcodeParameters"},
     {.id = 5101, .name = "Deskew", .choice = choice::List({0, 1}), .saved = true},
     {.id = 5102, .name = "BlackBorderRemoval", .choice = choice::List({0, 1}), .saved = true},
-
-    // A scanner that other computers may use
-    {.id = 1810, .name = "NetworkLocalConfig", .isOfConnection = true, .type = TypeAscii, .choice = LocalScanners},
-    {.name = "NetworkSharedConfig", .isOfConnection = true, .type = TypeAscii, .choice = SharedScanners},
-    {.id = 1811, .name = "NetworkAddShareName", .isOfConnection = true, .type = TypeAscii, .choice = choice::AnyText("")},
-    {.id = 1812, .name = "NetworkAddTimeout", .isOfConnection = true, .choice = choice::Range(0, 600, 1, 60)},
 
     // The scanner's own
     {.id = 5048,

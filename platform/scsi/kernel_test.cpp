@@ -19,6 +19,7 @@
 #include "platform/system/errors.h"
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
+#include "platform/system/paths.h"
 #include "platform/system/sync.h"
 #include "platform/system/time.h"
 #include "sim/simulator.h"
@@ -121,6 +122,18 @@ TEST(KernelScanners, AreLeftToOtherUsersBetweenTheCommandsOfOne) {
     EXPECT_FALSE(ClaimForUser(other, 4711, "/"));
     scanner->device->Rest();
     EXPECT_TRUE(ClaimForUser(other, 4711, "/"));
+}
+
+TEST(KernelScanners, KeepOutTheirUserWhileTheyWorkForSomebodyElse) {
+    AddScanner("FIRST", "SCSI 4-2");
+    const auto scanners = ListScanners();
+    constexpr std::array<std::uint8_t, 6> testUnitReady{};
+    const Descriptor other(open(scanners.front().file.c_str(), O_RDWR | O_CLOEXEC));
+    ClaimScannersAlone();
+    EXPECT_EQ(scanners.front().device->Execute({.bytes = testUnitReady}).targetStatus, aspi::Good);
+    EXPECT_FALSE(ClaimForUser(other, getuid(), RootFolder()));
+    scanners.front().device->Rest();
+    EXPECT_TRUE(ClaimForUser(other, getuid(), RootFolder()));
 }
 
 // Somebody may be scanning there, behind whose pages the answer waits.

@@ -1,5 +1,8 @@
 #include "platform/scsi/shared_scanners.h"
 
+#include <grp.h>
+#include <unistd.h>
+
 #include <algorithm>
 #include <array>
 #include <cctype>
@@ -13,6 +16,7 @@
 #include "platform/scsi/sti.h"
 #include "platform/system/ini.h"
 #include "platform/system/lasting.h"
+#include "platform/system/machine.h"
 #include "platform/system/paths.h"
 #include "platform/system/text.h"
 
@@ -49,7 +53,8 @@ SharedScanner ReadShare(const std::string& folder, const std::string& name) {
             .model = value("Model"),
             .connection = value("Connection"),
             .inquiry = value("Inquiry"),
-            .highSpeed = value("HighSpeed") == "1"};
+            .highSpeed = value("HighSpeed") == "1",
+            .timeout = static_cast<int>(GetPrivateProfileInt(settings, "Timeout", 60, file.c_str()))};
 }
 
 bool WriteCopy(const std::string& folder, const std::vector<SharedScanner>& scanners) {
@@ -114,10 +119,12 @@ std::string SharedFolder() {
     return WindowsFolder() + "\\orrinlt\\shared";
 }
 
+// Drivers call a scanner "TK-38 on NET - Desk at reception" and take that apart again.
 bool IsShareName(std::string_view name) {
     constexpr std::size_t longest = 30;
     return !name.empty() && IsPlain(name, longest) && name.find_first_not_of('.') != name.npos &&
-           name.find_first_of("\\/:*?\"<>|,;=[]") == name.npos;
+           name.find_first_of("\\/:*?\"<>|,;=[]~") == name.npos && name.find(" on ") == name.npos &&
+           name.front() != ' ' && name.back() != ' ';
 }
 
 std::string SharedScanner::Line() const {
@@ -177,6 +184,29 @@ void DescribeSharedScanner(const std::string& name) {
     FindSharedScanner(scanner);
     WriteIniValues(settings, {{"Inquiry", scanner.inquiry}, {"HighSpeed", scanner.highSpeed ? "1" : "0"}},
                    (SharedFolder() + "\\" + name + scannerFile).c_str());
+}
+
+std::string OwnComputerName() {
+    char user[257] = "";
+    DWORD size = sizeof user;
+    GetUserName(user, &size);
+    return user + ("@" + ToLower(ComputerName()));
+}
+
+// Who comes through ssh doesn't sit at the scanner, and has no right to it from that.
+std::vector<std::string> MissingForSharing() {
+    std::vector<std::string> commands;
+    if (!fs::exists("/usr/sbin/sshd")) commands.emplace_back("sudo apt install openssh-server");
+    const group* const scanners = getgrnam("scanner");
+    if (!scanners || geteuid() == 0) return commands;
+    std::array<gid_t, 256> groups{};
+    const int count = std::max(getgroups(static_cast<int>(groups.size()), groups.data()), 0);
+    const std::string user = OwnComputerName().substr(0, OwnComputerName().find('@'));
+    bool isMember =
+        std::ranges::count(std::span(groups).first(static_cast<std::size_t>(count)), scanners->gr_gid);
+    for (char** member = scanners->gr_mem; *member; ++member) isMember = isMember || *member == user;
+    if (!isMember) commands.push_back("sudo adduser " + user + " scanner");
+    return commands;
 }
 
 // ---- Other computers

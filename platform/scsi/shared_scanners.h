@@ -21,6 +21,7 @@ struct SharedScanner {
     std::string connection;  // at its own computer; copies have none
     std::string inquiry;     // how the scanner describes itself, two hexadecimal digits a byte
     bool highSpeed = false;  // as for Still Image
+    int timeout = 60;        // seconds without a command, after which others may have it
 
     // For the way to another computer. None: that makes no sense.
     std::string Line() const;
@@ -34,6 +35,9 @@ std::vector<SharedScanner> SharedScannersIn(const std::string& folder);
 std::optional<AttachedScanner> FindSharedScanner(SharedScanner& scanner);
 // So that others see what it is while it is switched off.
 void DescribeSharedScanner(const std::string& name);
+
+std::string OwnComputerName();                 // by which others add this one
+std::vector<std::string> MissingForSharing();  // commands
 
 // ---- Other computers
 

@@ -39,6 +39,7 @@ const ScannerProperty scannerProperties[] = {
     {"PAPERSIZE", [](auto& session, auto& wanted) { return Variant(session.GetPaperSize(wanted.size)); },
      &Paper::size},
     {"PAPERSIZES", [](auto& session, auto&) { return Names(session.GetPaperSizes()); }},
+    {"SHARE", [](auto& session, auto&) { return Variant(session.WhatOthersNeed()); }},
     {"TOKENS", [](auto& session, auto&) { return Names(MicrTokenNames(session)); }},
     {"NEEDSDOUBLESIDED",
      [](auto& session, auto&) { return Variant((session.GetPaperSourceBits() & DoubleSided) != 0); }},
@@ -206,6 +207,11 @@ HRESULT CWkEngine::SetProperty(BSTR name, VARIANT value) {
             Worker().TakeScanner(Variant(value).Text(), paper);
             return WantPaper(paper);
         }
+        if (key == "SHARE") {
+            Worker().Ask([&](CScanSession& session) { return session.Share(Variant(value).Text()); });
+            return;
+        }
+        if (key == "STOPSHARING") return Worker().StopSharing(Variant(value).Text());
         if (key == "STOPATDOUBLEFEEDS") {
             stopsAtDoubleFeeds_ = Variant(value).Truth();
             if (worker_) worker_->StopAtDoubleFeeds(stopsAtDoubleFeeds_);

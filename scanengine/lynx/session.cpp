@@ -9,6 +9,7 @@
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
 #include "platform/system/paths.h"
+#include "platform/system/text.h"
 #include "platform/window/dialog.h"
 #include "platform/window/screen.h"
 #include "platform/window/wait_cursor.h"
@@ -166,6 +167,35 @@ void CScanSession::TakeScanner(const std::string& name, Paper& paper) {
         throw;
     }
     UseWhatFits(paper);
+}
+
+static const SharedScanner* FindShare(const std::vector<SharedScanner>& shares, const std::string& name) {
+    const auto found = std::ranges::find_if(
+        shares, [&](const SharedScanner& scanner) { return EqualNoCase(scanner.name, name); });
+    return found == shares.end() ? nullptr : &*found;
+}
+
+std::string CScanSession::Share(const std::string& name) {
+    const NobodyThere quiet;
+    const auto isShared = [&] { return FindShare(SharedScannersIn(SharedFolder()), name) != nullptr; };
+    if (isShared() || !IsShareName(name)) throw CWkException(TEXT_CANT_SHARE, name);
+    const std::string scanner = GetTagText(tag::Configuration, MAX_PATH);
+    driver_.record.Send(message::SetText, tag::LocalScanner, scanner.c_str());
+    if (GetTagText(tag::LocalScanner, MAX_PATH) !=
+        scanner)  // it is another computer's, or can't be used from others
+        CheckResult(MakeResult(error::NothingThere, 0), name);
+    driver_.record.Send(message::SetText, tag::ShareName, name.c_str());
+    CheckResult(driver_.record.Send(message::ConnectionSettings), name);
+    if (!isShared()) throw CWkException(TEXT_CANT_SHARE, name);
+    return WhatOthersNeed();
+}
+
+void CScanSession::StopSharing(const std::string& name) {
+    const std::vector<SharedScanner> shares = SharedScannersIn(SharedFolder());
+    const SharedScanner* const share = FindShare(shares, name);
+    OpenModule driver;
+    if (!share || driver.Open(share->driver) < 0) throw CWkException(TEXT_NOT_SHARED, name);
+    driver.record.Send(message::NetworkShare, reinterpret_cast<WPARAM>(share->name.c_str()));
 }
 
 void CScanSession::LoadDriver() {

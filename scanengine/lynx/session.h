@@ -78,6 +78,10 @@ class CScanSession {
     bool RunSetup(HWND owner, SetupKind kind, Paper& paper);
     void TakeScanner(const std::string& name, Paper& paper);  // the same without a dialog, by the name there
     void StopAtDoubleFeeds(bool isWanted);  // unless the scanner's user has chosen otherwise
+    // Other computers can use it by this name, until somebody stops it. Answers how they find it.
+    std::string Share(const std::string& name);
+    static void StopSharing(const std::string& name);
+    std::string WhatOthersNeed() const { return GetTagText(tag::WhatOthersNeed, 1000); }
     bool HasMicrReader() const { return hasMicrReader_; }
 
     // --- Scanning (scan_job.cpp) ---

@@ -46,6 +46,10 @@ class CScanWorker {
         scanThread_.Do([&] { session_->TakeScanner(name, paper); });
     }
 
+    void StopSharing(const std::string& name) {
+        scanThread_.Do([&] { CScanSession::StopSharing(name); });
+    }
+
     // Asks the session of the selected scanner; also while a scan runs.
     template <typename Question>
     auto Ask(const Question& question) {

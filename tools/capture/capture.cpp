@@ -87,6 +87,18 @@ std::string WithHint(const std::string& text, HRESULT code) {
     return PlainWords(text) + (canChoose ? "\n" + Text(TEXT_CHOOSE) : "");
 }
 
+// False: there is nothing of that kind to be done.
+bool Share(IWkEngine& engine, const Options& options) {
+    if (!options.stopSharing.empty())
+        Check(engine.SetProperty(BStr("STOPSHARING"), Variant(options.stopSharing)));
+    if (options.share.empty()) return !options.stopSharing.empty();
+    Check(engine.SetProperty(BStr("SHARE"), Variant(options.share)));
+    Variant whatOthersNeed;
+    Check(engine.GetProperty(BStr("SHARE"), whatOthersNeed.Out()));
+    std::puts(whatOthersNeed.Text().c_str());
+    return true;
+}
+
 class Batch {
   public:
     Batch(IWkEngine& engine, const Options& options) : engine_(engine), options_(options) {}
@@ -167,7 +179,7 @@ ExitCode Run(const Options& options) {
     const ApartmentScope apartment;
     ComPtr<IWkEngine> engine = CreateEngine();
     if (options.hasWindow && !HasScreen()) throw std::runtime_error(Text(TEXT_NO_SCREEN));
-    if (!SetUp(*engine, options)) return Done;
+    if (!SetUp(*engine, options) || Share(*engine, options)) return Done;
     Choose(*engine, "PAPERSOURCE", "PAPERSOURCES", options.source);
     Choose(*engine, "PAPERSIZE", "PAPERSIZES", options.size);
     if (options.hasWindow) {

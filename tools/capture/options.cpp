@@ -20,6 +20,8 @@ Options ReadOptions(const std::vector<std::string>& arguments) try {
              return options.choosesScanner && std::exchange(options.scanner, name).empty();
          }},
         {"--settings", &options.showsSettings},
+        {"--share", &options.share},
+        {"--stop-sharing", &options.stopSharing},
         {"--window", &options.hasWindow},
         {"--help", &options.wantsHelp},
     };

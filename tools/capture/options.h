@@ -12,6 +12,7 @@ struct Options {
     bool choosesScanner = false;
     std::string scanner;  // by its name; without one the user is asked
     bool showsSettings = false;
+    std::string share, stopSharing;  // names by which other computers know scanners of this one
     bool hasWindow = false;
     bool wantsHelp = false;
 };

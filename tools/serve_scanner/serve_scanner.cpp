@@ -122,10 +122,9 @@ class Server {
     explicit Server(Descriptor output) : output_(std::move(output)), bytes_(answerSize + mostData) {}
 
     void Run() {
-        constexpr std::chrono::minutes idle(1);  // longer than somebody takes to feed the next sheet
         if (!WriteAll(output_, std::as_bytes(std::span(greeting)))) return;
         for (Inbox inbox; !inbox.HasEnded();) {
-            auto request = inbox.Next(idle);
+            auto request = inbox.Next(idle_);
             if (!request || request->question.ask == Ask::Rest)
                 taken_.reset();
             else if (!Reply(*request))
@@ -192,7 +191,11 @@ class Server {
     void Take() {
         taken_.reset();
         for (SharedScanner& scanner : SharedScannersIn(SharedFolder()))
-            if (scanner.name == name_) return static_cast<void>(taken_.emplace(scanner));
+            if (scanner.name == name_) {
+                idle_ = std::chrono::seconds(scanner.timeout);
+                taken_.emplace(scanner);
+                return;
+            }
         throw Verdict::NotShared;
     }
 
@@ -216,6 +219,7 @@ class Server {
     const Descriptor output_;
     std::vector<std::uint8_t> bytes_;  // an answer and its data
     std::string name_;
+    std::chrono::seconds idle_{60};
     std::optional<TakenScanner> taken_;
 };
 
