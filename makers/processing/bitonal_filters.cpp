@@ -201,14 +201,25 @@ Picture Outside(const PaperPlace& paper, PIX* page) {
     return outside;
 }
 
-// Black that goes on from the border into the paper: a photograph or a band, rather than torn corners and holes.
+bool IsEmpty(const Picture& picture) {
+    l_int32 isEmpty = 0;
+    pixZero(picture.get(), &isEmpty);
+    return isEmpty != 0;
+}
+
+// Black that goes on from the border into the paper: a photograph, a band or an index tab, rather than holes and torn corners.
 bool IsDarkPrint(PIX* border, PIX* outside, const PaperPlace& paper) {
     const Picture inside(pixSubtract(nullptr, border, outside));
-    const Picture large(pixSelectBySize(inside.get(), paper.width / 4, paper.lines / 4, diagonalsToo,
-                                        L_SELECT_IF_EITHER, L_SELECT_IF_GTE, nullptr));
-    l_int32 isEmpty = 0;
-    pixZero(large.get(), &isEmpty);
-    return !isEmpty;
+    const auto select = [](PIX* areas, int width, int height, int which) {
+        return Picture(pixSelectBySize(areas, width, height, diagonalsToo, which, L_SELECT_IF_GTE, nullptr));
+    };
+    if (!IsEmpty(select(inside.get(), paper.width / 4, paper.lines / 4, L_SELECT_IF_EITHER))) return true;
+    // Holes are smaller than a tab; corners and thumbs fill less of their box.
+    const int millimetre = pixGetXRes(border) / 25;
+    const Picture broad = select(inside.get(), 8 * millimetre, 8 * millimetre, L_SELECT_IF_BOTH),
+                  tabs = select(broad.get(), 20 * millimetre, 20 * millimetre, L_SELECT_IF_EITHER);
+    return !IsEmpty(
+        Picture(pixSelectByAreaFraction(tabs.get(), 0.82F, diagonalsToo, L_SELECT_IF_GTE, nullptr)));
 }
 
 // The only one that has to know where the paper lies: a photograph is as black as the backing around it.

@@ -184,7 +184,10 @@ TEST_F(Filters, TellTornPaperFromDarkPrint) {
     const struct {
         RECT dark;
         bool isPrint;
-    } cases[] = {{{660, 60, 740, 130}, false}, {{60, 500, 90, 530}, false}, {{60, 60, 400, 300}, true}};
+    } cases[] = {{{660, 60, 740, 130}, false},
+                 {{60, 500, 90, 530}, false},
+                 {{60, 60, 400, 300}, true},
+                 {{660, 400, 740, 600}, true}};
     for (const auto& [dark, isPrint] : cases) {
         Picture page{800, 1000};
         page.data.resize(page.RowBytes() * 1000);
