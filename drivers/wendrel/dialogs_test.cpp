@@ -57,14 +57,16 @@ TEST_F(WendrelDialogs, OnlyATextThatCanBePrintedClosesTheImprintersDialog) {
 }
 
 TEST_F(WendrelDialogs, DefaultsAreThoseOfTheirDialog) {
-    constexpr int defaults = 1056, longPaper = 5418, noiseReduction = 1417, reverseImage = 1405;
+    constexpr int defaults = 1056, longPaper = 5418, noiseReduction = 1417, reverseImage = 1405,
+                  detectPageSize = 1403;
     struct Change {
         int setting;
         LONG chosen, byDefault;
     };
     const std::tuple<const char*, int, std::vector<Change>> dialogs[] = {
         {"MWF 3577", 1032, {{tag::Emphasis, 0, 2}, {longPaper, 1, 0}}},
-        {"DT-L3146", 1037, {{noiseReduction, 9, 0}, {reverseImage, 1, 0}}}};
+        {"DT-L3146", 1037, {{noiseReduction, 9, 0}, {reverseImage, 1, 0}}},
+        {"DT-L3146", 1032, {{detectPageSize, 1, 0}, {tag::ManualFeed, 1, 0}}}};
     for (const auto& [name, button, changes] : dialogs) {
         SCOPED_TRACE(name);
         Start(name);

@@ -42,7 +42,6 @@ static LRESULT DefaultPaper(SDKDriverBaseC* driver, LPARAM) {
                  {"FitToPage", 0},
                  {"LengthControl", 0},
                  {"LongPaper", 0},
-                 {"DetectPageSize", 0},
                  {"DetectDoubleFeed", 1},
                  {"Sensitivity", 1},
                  {"DoubleFeedAction", 0},
@@ -51,6 +50,7 @@ static LRESULT DefaultPaper(SDKDriverBaseC* driver, LPARAM) {
                  {"ManualFeed", 1},
                  {"ManualTimeout", 300},
                  {"ManualFeed", 0},
+                 {"DetectPageSize", 0},
                  {"SkipControlSheet", 0},
                  {"DetectControlSheetCheckbox", 0},
                  {"JobSepComboBox", 0}});
