@@ -113,6 +113,33 @@ TEST_F(Osprey, AutoColourKeepsWhatBlackAndWhiteWouldLose) {
     EXPECT_EQ(Kinds(host->ScanAll()), "bc") << host->ErrorText(host->end);
 }
 
+TEST_F(Osprey, PagesThatMayBecomeBlackAndWhiteComeAsTheyAre) {
+    std::vector<std::vector<std::uint8_t>> pages;
+    for (const int jpeg : {0, 1}) {
+        host->driver.Send(message::ResetTags);
+        Choose(ImageKind::Colour, false);
+        host->Set(setting::JpegTransfer, jpeg);
+        ChooseAutoColour();
+        PutPaper("letter");
+        for (DeliveredPage& page : host->ScanAll()) pages.push_back(page.data);
+    }
+    ASSERT_EQ(pages.size(), 2u) << host->ErrorText(host->end);
+    EXPECT_TRUE(pages[0] == pages[1]);
+}
+
+TEST_F(Osprey, PagesTellHowTheyAreCoded) {
+    Choose(ImageKind::Lineart, false);
+    host->Set(tag::Compression, compression::Group3);
+    host->Set(tag::Group3Options, 1);
+    for (const int linesInTwoDimensions : {0, 4}) {
+        host->Set(tag::KFactor, linesInTwoDimensions);
+        PutPaper("letter");
+        const auto pages = host->ScanAll();
+        ASSERT_EQ(pages.size(), 1u) << host->ErrorText(host->end);
+        EXPECT_EQ(pages[0].tags.at(tag::Group3Options), linesInTwoDimensions > 0);
+    }
+}
+
 TEST_F(Osprey, ColourPagesMayBeCoarser) {
     ChooseAutoColour();
     for (const int times : {2, 4}) {  // 100 dpi, and that is the coarsest

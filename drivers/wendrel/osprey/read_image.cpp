@@ -117,6 +117,7 @@ void OspreyDriverC::SendWindowTags() {
     const int bits = GetScannedBits();
     const TagLong compressed = bits == 1 ? GetTagLong(tag::Compression) : compression::Jpeg;
     PutTag(tag::Compression, IsCompressed() ? compressed : compression::None);
+    if (compressed == compression::Group3 && GetTagLong("KFactor") == 0) PutTag(tag::Group3Options, 0);
     if (bits == 24) PutTag(tag::PlanarConfiguration, IsCompressed() ? 1 : repair::linesOfColours);
     if (!plan_.NeedsWholePages()) return;
 

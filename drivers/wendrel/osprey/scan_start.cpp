@@ -151,8 +151,9 @@ bool OspreyDriverC::WantsJpeg() {
 
 bool OspreyDriverC::IsCompressed() {
     if (GetScannedBits() == 1 && IsOn("LengthControl")) return false;  // else nobody knows how long it is
-    if (GetScannedBits() > 1 && WantsJpeg()) return true;
-    return !plan_.NeedsWholePages() && !prohibitsCompression && GetTagLong(tag::Compression) != compression::None;
+    if (GetScannedBits() > 1 && WantsJpeg() && !plan_.isAutoColour) return true;
+    return !plan_.NeedsWholePages() && !prohibitsCompression &&
+           GetTagLong(tag::Compression) != compression::None;
 }
 
 int OspreyDriverC::GetFeedTimeout() {

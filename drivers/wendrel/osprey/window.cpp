@@ -133,7 +133,7 @@ void OspreyDriverC::FillPicture(SetWindowData& window) {
     window.RIF = IsReversedByScanner();
     window.MirrorImage = IsMirroredByScanner() ? 0x80 : 0;
     window.ImageEmphasis = GetEmphasisCode(static_cast<int>(window.ImageEmphasis));
-    window.RemoveShadow = IsOn("RemoveShadow") && !plan_.hasTwoPictures;
+    window.RemoveShadow = IsOn("RemoveShadow") && !plan_.hasTwoPictures && !plan_.isAutoColour;
     if (IsCompressed()) FillCompression(window);
     FillLevels(window);
     FillColour(window);
