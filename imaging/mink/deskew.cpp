@@ -25,7 +25,12 @@ Page FixSize(const Page& page, const ZELK_IMG_PRM& parameters, const RECT& paper
                       : parameters.fixedPosition == 2 ? paper.right - width
                                                       : centred(paper.left, paper.right, width);
     const LONG top = turned ? paper.top : centred(paper.top, paper.bottom, height);
-    return Cut(page, left, top, width, height);
+    Page part = Cut(page, left, top, width, height);
+    // It may be a dot longer than the paper, and that would be a line along its end.
+    const LONG end = paper.bottom - top, millimetre = page.DotsPerInch() / 25;
+    if (end > 0 && height - end <= millimetre)
+        for (LONG y = end; y < height; ++y) std::copy_n(part.Row(end - 1), part.rowBytes, part.Row(y));
+    return part;
 }
 
 }  // namespace

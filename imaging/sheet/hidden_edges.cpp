@@ -23,6 +23,8 @@ struct Box {
     std::array<double, 4> at{};  // by side
 
     double Length(Direction direction) const { return at[direction.high] - at[direction.low]; }
+    double Middle(Direction direction) const { return (at[direction.high] + at[direction.low]) / 2; }
+    double Area() const { return Length(across) * Length(down); }
     // How far the other one reaches beyond a side.
     double Beyond(const Box& other, PageSide side) const {
         return Inwards(side) * (at[side] - other.at[side]);
@@ -71,101 +73,130 @@ class Grid {
     const double degrees_, cosine_, sine_, millimetre_;
 };
 
+// What stands out of a sheet, and the light writing beyond it.
 class DarkSheet {
   public:
-    DarkSheet(const Box& image, const Box& seen) : image_(image), seen_(seen), written_(seen) {}
+    DarkSheet(const Box& image, const Box& seen) : image_(image), seen_(seen), all_(seen) {}
 
     void Add(const Box& line) {
         constexpr double rounding = 1;
-        for (const PageSide side : pageSides)
-            if (seen_.Beyond(line, side) > rounding) Hide(side);
-        written_.Add(line);
+        bool isBeyond = false;
+        for (const PageSide side : pageSides) {
+            if (seen_.Beyond(line, side) <= rounding) continue;
+            isBeyond = isHidden_[side] = true;
+        }
+        if (isBeyond) written_ += line.Area();
+        all_.Add(line);
     }
-    void Hide(PageSide side) { isHidden_[side] = true; }
     bool HasHiddenEdges() const { return std::ranges::count(isHidden_, true) > 0; }
+    // Writing on both sides of a corner, or more of it than of what stands out: it is a picture on a dark sheet.
+    bool HasEdges() const { return !(IsHidden(across) && IsHidden(down)) && written_ < seen_.Area(); }
 
-    // The chosen size goes first where an edge that is seen is as long as it says.
-    std::optional<PaperSize> GuessSize(PaperSize chosen) const {
-        const bool isChosen = chosen.width > 0 && chosen.lines > 0;
-        if (isChosen && Fits(chosen)) return chosen;
+    // What is seen tells how wide or how long the sheet is.
+    Box Complete(PaperSize chosen) const {
+        if (const auto sheet = OfSize(chosen)) return *sheet;
         for (const PaperSize& size : usualSizes)
             for (const PaperSize& turned : {size, PaperSize{size.lines, size.width}})
-                if (Fits(turned)) return turned;
-        return isChosen && CanBe(chosen) ? std::optional(chosen) : std::nullopt;
+                if (const auto sheet = OfSize(turned)) return *sheet;
+        const bool isBetween = IsBetween(across) || IsBetween(down);
+        if (const auto sheet = isBetween ? InTheMiddle(chosen) : std::nullopt) return *sheet;
+        Box sheet = seen_;
+        for (const Direction direction : {across, down}) {
+            const auto [low, high] = direction;
+            const double middle = image_.Middle(direction);
+            if (isHidden_[low])
+                sheet.at[low] =
+                    NearWriting(low, isHidden_[high] ? image_.at[low] : 2 * middle - seen_.at[high]);
+            if (isHidden_[high])
+                sheet.at[high] =
+                    NearWriting(high, isHidden_[low] ? image_.at[high] : 2 * middle - seen_.at[low]);
+        }
+        return sheet;
     }
 
-    // Without a size it goes on to the image's border.
-    Box Complete(const std::optional<PaperSize>& size) const {
-        Box all = seen_;
-        if (size) {
-            Complete(across, size->width, all);
-            Complete(down, size->lines, all);
-            return all;
-        }
-        Box most = image_;
-        most.Add(written_);
-        for (const PageSide side : pageSides)
-            if (isHidden_[side]) all.at[side] = most.at[side];
-        return all;
+    std::optional<Box> InTheMiddle(PaperSize size) const {
+        Box sheet;
+        Centre(across, size.width, sheet);
+        Centre(down, size.lines, sheet);
+        return IfHoldsAll(sheet);
     }
 
   private:
-    bool Fits(const PaperSize& size) const {
+    bool IsHidden(Direction direction) const { return isHidden_[direction.low] || isHidden_[direction.high]; }
+    bool IsBetween(Direction direction) const {
+        return isHidden_[direction.low] && isHidden_[direction.high];
+    }
+
+    // Writing seldom stands on the very edge, and little is dark behind the last.
+    double NearWriting(PageSide side, double place) const {
+        constexpr double least = 3, most = 30;
+        const double out = -Inwards(side), written = all_.at[side];
+        return written + out * std::clamp(out * (place - written), least, most);
+    }
+
+    // As near to the scan's middle as the writing lets.
+    void Centre(Direction direction, double length, Box& sheet) const {
+        const auto [low, high] = direction;
+        const double first = std::min(all_.at[high] - length, all_.at[low]);
+        sheet.at[low] = std::clamp(image_.Middle(direction) - length / 2, first, all_.at[low]);
+        sheet.at[high] = sheet.at[low] + length;
+    }
+
+    std::optional<Box> OfSize(const PaperSize& size) const {
         constexpr double alike = 3;
-        const auto isAsLong = [&](Direction direction, double length) {
-            return !isHidden_[direction.low] && !isHidden_[direction.high] &&
-                   std::abs(length - seen_.Length(direction)) < alike;
-        };
-        return (isAsLong(across, size.width) || isAsLong(down, size.lines)) && CanBe(size);
-    }
-
-    // The scanner has seen all of it, and all writing is on it.
-    bool CanBe(const PaperSize& size) const { return CanBe(across, size.width) && CanBe(down, size.lines); }
-    bool CanBe(Direction direction, double length) const {
-        constexpr double rounding = 1, beyond = 4;
-        const auto [low, high] = direction;
-        if (!isHidden_[low] && !isHidden_[high]) return true;
-        const double room = isHidden_[low] && isHidden_[high] ? image_.Length(direction)
-                            : isHidden_[low]                  ? seen_.at[high] - image_.at[low]
-                                                              : image_.at[high] - seen_.at[low];
-        return written_.Length(direction) < length + rounding && length < room + beyond;
-    }
-
-    void Complete(Direction direction, double length, Box& all) const {
-        const auto [low, high] = direction;
-        if (isHidden_[low] && isHidden_[high]) {
-            // Paper goes through the scanner's middle, and the image begins with it.
-            const double middle = (image_.at[low] + image_.at[high] - length) / 2,
-                         usual = low == PageLeft ? middle : image_.at[low];
-            all.at[low] =
-                std::clamp(usual, std::min(written_.at[high] - length, written_.at[low]), written_.at[low]);
-        } else if (isHidden_[low]) {
-            all.at[low] = all.at[high] - length;
+        Box sheet = seen_;
+        for (const auto& [direction, length] : {std::pair(across, size.width), std::pair(down, size.lines)}) {
+            const auto [low, high] = direction;
+            const double seen = seen_.Length(direction);
+            // A band between two written ones is a picture rather than a sheet of which little is white.
+            if (IsBetween(direction) ? 2 * seen < length
+                                     : !IsHidden(direction) && std::abs(length - seen) > alike)
+                return std::nullopt;
+            if (IsBetween(direction))
+                Centre(direction, length, sheet);
+            else if (isHidden_[low])
+                sheet.at[low] = seen_.at[high] - length;
+            else if (isHidden_[high])
+                sheet.at[high] = seen_.at[low] + length;
         }
-        if (isHidden_[high]) all.at[high] = all.at[low] + length;
+        return IfHoldsAll(sheet);
+    }
+
+    // The scanner has seen all of the sheet.
+    std::optional<Box> IfHoldsAll(const Box& sheet) const {
+        constexpr double rounding = 1, beyond = 4;
+        const bool holds = std::ranges::all_of(pageSides, [&](PageSide side) {
+            return sheet.Beyond(all_, side) < rounding && image_.Beyond(sheet, side) < beyond;
+        });
+        return holds ? std::optional(sheet) : std::nullopt;
     }
 
     const Box image_, seen_;
-    Box written_;
+    Box all_;
+    double written_ = 0;  // square millimetres beyond what is seen
     std::array<bool, 4> isHidden_{};
 };
 
 }  // namespace
 
-std::optional<PaperPlace> WithDarkParts(const std::optional<PaperPlace>& seen, double angle,
-                                        const std::vector<RECT>& writing, const PixelRows& image,
-                                        int dotsPerInch, PaperSize chosen) {
-    if (writing.empty()) return seen;
-    const Grid grid(seen ? seen->angle : angle, dotsPerInch);
-    const Box first = seen ? grid.BoxOf(seen->middleX, seen->middleY, seen->width, seen->lines)
-                           : grid.BoxOf(writing.front());
-    PaperPlace place = seen.value_or(PaperPlace{});
-    DarkSheet sheet(grid.BoxOf(image), first);
+std::optional<PaperPlace> WithDarkParts(const PaperPlace& seen, const std::vector<RECT>& writing,
+                                        const PixelRows& image, int dotsPerInch, PaperSize chosen) {
+    const Grid grid(seen.angle, dotsPerInch);
+    DarkSheet sheet(grid.BoxOf(image), grid.BoxOf(seen.middleX, seen.middleY, seen.width, seen.lines));
     for (const RECT& line : writing) sheet.Add(grid.BoxOf(line));
-    if (!seen) std::ranges::for_each(pageSides, [&](PageSide side) { sheet.Hide(side); });
     if (!sheet.HasHiddenEdges()) return seen;
-    const auto size = sheet.GuessSize(chosen);
-    if (!seen && !size) return std::nullopt;
-    static_cast<TurnedArea&>(place) = grid.AreaOf(sheet.Complete(size));
+    if (!sheet.HasEdges()) return std::nullopt;
+    PaperPlace place = seen;
+    static_cast<TurnedArea&>(place) = grid.AreaOf(sheet.Complete(chosen));
     return place;
+}
+
+std::optional<PaperPlace> DarkSheetOf(PaperSize size, double angle, const std::vector<RECT>& light,
+                                      const PixelRows& image, int dotsPerInch) {
+    if (size.width <= 0 || size.lines <= 0) return std::nullopt;
+    const Grid grid(angle, dotsPerInch);
+    DarkSheet sheet(grid.BoxOf(image), grid.BoxOf(image.width / 2.0, image.lines / 2.0, 0, 0));
+    for (const RECT& part : light) sheet.Add(grid.BoxOf(part));
+    const auto place = sheet.InTheMiddle(size);
+    return place ? std::optional(PaperPlace{grid.AreaOf(*place)}) : std::nullopt;
 }

@@ -5,9 +5,11 @@
 
 #include "imaging/sheet/sheet.h"
 
-// `seen`: what stands out of the sheet; nothing where all of it is dark, and lies at `angle`. `writing`: lines of light letters.
-// Where some stand beyond an edge, the sheet goes on: by the usual size of paper that the other edges fit, or by the chosen one,
-// else up to the image's border. Nothing when none of that is known.
-std::optional<PaperPlace> WithDarkParts(const std::optional<PaperPlace>& seen, double angle,
-                                        const std::vector<RECT>& writing, const PixelRows& image,
-                                        int dotsPerInch, PaperSize chosen);
+// Where light writing stands beyond an edge of what is `seen`, the sheet goes on: to the chosen or a usual size that the other
+// edges fit, else as far from the scan's middle as the opposite edge. Nothing when it is a picture on a dark sheet.
+std::optional<PaperPlace> WithDarkParts(const PaperPlace& seen, const std::vector<RECT>& writing,
+                                        const PixelRows& image, int dotsPerInch, PaperSize chosen);
+
+// A sheet of which no edge is seen lies in the middle of its scan. Nothing when it has no room for all that is light.
+std::optional<PaperPlace> DarkSheetOf(PaperSize size, double angle, const std::vector<RECT>& light,
+                                      const PixelRows& image, int dotsPerInch);

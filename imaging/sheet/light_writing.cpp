@@ -24,12 +24,14 @@ int Area(const RECT& part) {
 
 // Light pieces with dark all around, as large as letters are.
 std::vector<RECT> FindLightLetters(const PixelRows& page, int millimetre) {
-    constexpr int largest = 16;  // millimetres
+    constexpr int largest = 40;  // millimetres
     std::vector<RECT> letters;
     FindPieces(page, largest * millimetre, false, [&](const RECT& piece) {
-        if (std::max(piece.right - piece.left, piece.bottom - piece.top) < millimetre) return;
-        const RECT around = Within(page, {piece.left - millimetre, piece.top - millimetre,
-                                          piece.right + millimetre, piece.bottom + millimetre});
+        const int size = std::max(piece.right - piece.left, piece.bottom - piece.top);
+        if (size < millimetre) return;
+        const int margin = std::max(size / 8, millimetre);
+        const RECT around = Within(
+            page, {piece.left - margin, piece.top - margin, piece.right + margin, piece.bottom + margin});
         if (2 * CountIn(page, around) > Area(around)) letters.push_back(piece);
     });
     return letters;

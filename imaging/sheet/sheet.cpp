@@ -121,8 +121,9 @@ bool IsEmptyBeside(const OutlineSearch& search, PaperPlace paper, int dotsPerInc
     return count < few;
 }
 
-std::vector<RECT> FindWriting(const BackingContrast& contrast, int dotsPerInch) {
-    constexpr std::uint8_t light = 100;
+std::vector<RECT> FindWriting(const BackingContrast& contrast, int backing, int dotsPerInch) {
+    constexpr int usual = 100, leastContrast = 50;  // noise on grey isn't writing
+    const int light = std::max(usual, backing + leastContrast);
     const PixelRows& image = contrast.Image();
     const std::size_t rowBytes = (static_cast<std::size_t>(image.width) + 7) / 8;
     std::vector<std::uint8_t> dark(rowBytes * static_cast<std::size_t>(image.lines)),
@@ -151,15 +152,23 @@ std::optional<PaperPlace> FindPaper(const PixelRows& image, int dotsPerInch, con
     };
     if (contrast.IsWhite() || (isPlain && IsEmptyBeside(*search, paper->place, dotsPerInch)))
         return placeOf(paper);
-    const std::vector<RECT> writing = FindWriting(contrast, dotsPerInch);
-    if (writing.empty()) return placeOf(paper);
+    std::vector<RECT> writing = FindWriting(contrast, search->Backing(), dotsPerInch);
+    // On the back of a dark cover nothing at all may be seen.
+    if (writing.empty() && (paper || !IsEmptyBeside(*search, {}, dotsPerInch))) return placeOf(paper);
     for (const RECT& line : writing) search->LeaveOut(line);  // it may have been taken for the paper's edge
     auto rest = look();
     if (!rest && isPlain) rest = paper;
-    if (rest) return WithDarkParts(rest->place, 0, writing, image, dotsPerInch, view.chosen);
+    if (rest) {
+        if (const auto sheet = WithDarkParts(rest->place, writing, image, dotsPerInch, view.chosen))
+            return sheet;
+        writing.push_back(BoundsOf(rest->place, image));
+    }
     const double angle = FindPrintAngle(image, dotsPerInch, view.countsInk);
-    const auto sheet = WithDarkParts({}, angle, writing, image, dotsPerInch, view.chosen);
-    if (sheet && IsEmptyBeside(*search, *sheet, dotsPerInch)) return sheet;
+    const auto sheet = DarkSheetOf(view.chosen, angle, writing, image, dotsPerInch);
+    if (sheet) {
+        search->LeaveOut(BoundsOf(*sheet, image));
+        if (!search->Find()) return sheet;  // nothing else stands out
+    }
     if (angle == 0 || !view.takesDarkImages) return std::nullopt;
     return PaperPlace{AllOf(image, angle)};
 }

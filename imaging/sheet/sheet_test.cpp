@@ -376,12 +376,14 @@ struct Letterhead {
     double scanWidth = 302;
     bool hasDust = false;  // a line across the scan, below the sheet
     const char* alongSide = "Harbour Bank";
+    double around = 3;  // before the sheet and behind it
+    const char* text = "Harbour Bank, 14 Quay Street";
 };
 
-// In the middle of a scan that ends behind the sheet.
+// In the middle of its scan.
 struct ScannedLetterhead {
     static constexpr int dotsPerInch = 100;
-    static constexpr double dots = dotsPerInch / 25.4, around = 3;
+    static constexpr double dots = dotsPerInch / 25.4;
     TurnedArea place;
     std::unique_ptr<cairo_surface_t, void (*)(cairo_surface_t*)> picture;
 
@@ -389,7 +391,7 @@ struct ScannedLetterhead {
         const auto [width, lines] = sheet.paper;
         const double wide = sheet.scanWidth;
         const double turn = sheet.degrees * std::numbers::pi / 180, sine = std::abs(std::sin(turn)),
-                     cosine = std::cos(turn), high = lines * cosine + width * sine + 2 * around;
+                     cosine = std::cos(turn), high = lines * cosine + width * sine + 2 * sheet.around;
         place = {wide / 2 * dots - 0.5, high / 2 * dots - 0.5, static_cast<int>(width * dots),
                  static_cast<int>(lines * dots), sheet.degrees};
         picture.reset(cairo_image_surface_create(CAIRO_FORMAT_A8, static_cast<int>(wide * dots),
@@ -404,7 +406,7 @@ struct ScannedLetterhead {
         const auto set = [&](double light) { cairo_set_source_rgba(page.get(), 0, 0, 0, light); };
         const auto write = [&](double x, double y) {
             cairo_move_to(page.get(), x, y);
-            cairo_show_text(page.get(), "Harbour Bank, 14 Quay Street");
+            cairo_show_text(page.get(), sheet.text);
         };
         set(0.95);
         cairo_rectangle(page.get(), sheet.left, sheet.top, width - sheet.left,
@@ -442,7 +444,14 @@ TEST(Sheets, KeepDarkPartsThatAreWrittenOn) {
         {.what = "side bar", .paper = a4, .degrees = 0, .left = 30},
         {.what = "side bar with a short word", .paper = a4, .degrees = 0, .left = 30, .alongSide = "and"},
         {.what = "heading and footer", .paper = a4, .degrees = 0, .top = 30, .bottom = 30},
-        {.what = "brochure", .paper = a4, .degrees = 0, .top = 297, .chosen = a4},
+        {.what = "heading in letters of 25 mm",
+         .paper = a4,
+         .degrees = 0,
+         .top = 60,
+         .points = 90,
+         .text = "Bank"},
+        {.what = "slip with a footer", .paper = {152, 70}, .degrees = 0, .bottom = 25, .around = 20},
+        {.what = "brochure", .paper = a4, .degrees = 0, .top = 297, .chosen = a4, .around = 14},
         {.what = "brochure of a size that nobody knows",
          .paper = a4,
          .degrees = 0,
