@@ -61,12 +61,17 @@ bool IsQuestion(UINT message) {
            (message >= message::GetChoiceCount && message <= message::GetChoiceKind);
 }
 
-// Whether the next page may follow, for all that the answer tells.
-bool MayGoOn(UINT message, LPARAM param2, ResultWord result) {
-    if (message == message::Start || message == message::Flush) return false;
+Fetcher::Heard WhatIsHeard(UINT message, LPARAM param2, ResultWord result) {
+    using enum Fetcher::Heard;
     const int code = ErrorNumber(result);
-    if (result < 0) return code == error::EndOfData || code == error::ScanStopped;
-    return message != message::NextPage || !param2 || *reinterpret_cast<const LONG*>(param2) != NoPageNow;
+    if (result < 0) return code == error::EndOfData || code == error::ScanStopped ? More : End;
+    switch (message) {
+        case message::Start: return End;
+        case message::StartScan: return Page;
+        case message::NextPage:
+            return param2 && *reinterpret_cast<const LONG*>(param2) == NoPageNow ? NoPage : Page;
+        default: return More;
+    }
 }
 
 }  // namespace
@@ -100,35 +105,38 @@ ResultWord SDKDriverBaseC::AnswerInTurn(UINT message, WPARAM param1, LPARAM para
 // Who has had enough of pages that another thread fetches leaves the rest to that one.
 ResultWord SDKDriverBaseC::AnswerAboutPages(UINT message, WPARAM param1, LPARAM param2) {
     if (!pagesTurn_.TryTake()) {
-        if (message == message::Flush || message == message::Start) flushIsWanted_ = true;
+        if (message == message::Flush || message == message::Start) flushWantedBy_ = GetCurrentThreadId();
         if (message == message::Flush) return FlushIfWanted(), 0;
         const Turn::Pause others(turn_);
         pagesTurn_.Take();
     }
+    if (message == message::Flush) fetcher_.Stop(GetCurrentThreadId(), HasPages());
     const ResultWord result = AnswerInTurn(message, param1, param2);
     const bool isGlassDone = message == message::EndDocument && Scan().IsFlatbed();  // one page is all
-    if (message == message::Flush && !fetcher_.IsThisThread())
-        fetcher_.Stop();
-    else
-        fetcher_.GoOn(!isGlassDone && MayGoOn(message, param2, result));
+    if (message != message::Flush)
+        fetcher_.Hear(isGlassDone ? Fetcher::Heard::End : WhatIsHeard(message, param2, result));
     pagesTurn_.Give();
     const bool isFlushed = FlushIfWanted();
     if (!isFlushed || message != message::NextPage || result < 0) return result;
-    fetcher_.GoOn(false);
+    fetcher_.Hear(Fetcher::Heard::End);
     return ToResult(error::Cancelled);  // who hears of paper would have it scanned
 }
 
 // Who fetches the pages hears of it now, or when he asks for the next one.
 bool SDKDriverBaseC::TakeWishToFlush() {
-    if (!flushIsWanted_.exchange(false)) return false;
-    fetcher_.Stop();
-    return true;
+    const DWORD thread = flushWantedBy_.exchange(0);
+    if (thread) fetcher_.Stop(thread, HasPages());
+    return thread != 0;
+}
+
+bool SDKDriverBaseC::HasPages() const {
+    return pages_->HasPages();
 }
 
 // The wish may have come when nobody waited any more. False: there was none, or somebody else sees to it.
 bool SDKDriverBaseC::FlushIfWanted() {
     bool isFlushed = false;
-    while (flushIsWanted_ && pagesTurn_.TryTake()) {
+    while (flushWantedBy_ && pagesTurn_.TryTake()) {
         const Turn::Hold alone(turn_);
         if (TakeWishToFlush()) isFlushed = true, CatchError([&] { pages_->Flush(); });
         pagesTurn_.Give();
@@ -219,6 +227,7 @@ int SDKDriverBaseC::Yield() const {
 
 void SDKDriverBaseC::WaitAMoment(int milliseconds) const {
     const auto others = LetOthersIn();
+    if (IsScanThread() && !IsScanning() && flushWantedBy_) throw error::Cancelled;  // somebody asks for paper
     ScanHooks::WaitAMoment(milliseconds);
 }
 

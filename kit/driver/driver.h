@@ -208,6 +208,8 @@ class SDKDriverBaseC : public ScanHooks {
     [[nodiscard]] Turn::Pause LetOthersIn() const { return Turn::Pause(turn_); }
     // Another thread has had enough of the pages that this one waits for.
     bool TakeWishToFlush();
+    bool HasPages() const;  // or may have: a scan isn't over for the application
+    bool KeepsAskingForPaper() const { return fetcher_.KeepsAsking(); }
 
     // While one lives, the driver does: somebody works with it, further up in the same calls or on another thread. Impatient
     // users close it then all the same.
@@ -284,7 +286,7 @@ class SDKDriverBaseC : public ScanHooks {
 
     mutable Turn turn_;
     Turn pagesTurn_;  // of the thread that fetches them, also while it waits
-    std::atomic<bool> flushIsWanted_ = false;
+    std::atomic<DWORD> flushWantedBy_ = 0;  // a thread
     Fetcher fetcher_;
     mutable std::mutex useLock_;  // the next two
     int uses_ = 0;

@@ -307,7 +307,7 @@ struct DriverMessages {
 
     // Who didn't get the scanner has no say over its paper either, whether the application has heeded that or not.
     static PageReader& PagesOfStarted(const Call& call) {
-        if (call.driver.fetcher_.WasStopped()) throw error::Cancelled;
+        if (call.driver.fetcher_.WasStopped(call.message == message::StartScan)) throw error::Cancelled;
         FollowChoice(call);
         if (call.driver.startFailure_) throw call.driver.startFailure_;
         return *call.driver.pages_;

@@ -192,8 +192,7 @@ bool PageReader::AsksForPaper(TagLong source) {
 }
 
 bool PageReader::HasPaper() {
-    constexpr DWORD often = 1000;  // milliseconds
-    const bool hasPaper = driver_.Scan().HasPaper(GetTickCount() - lastNoPage_ < often);
+    const bool hasPaper = driver_.Scan().HasPaper(driver_.KeepsAskingForPaper());
     while (const SDKMsgPtr message = driver_.Scan().Get(0)) {
         if (message->GetType() == SDK_MSG_ERROR) throw To<SDKMsgErrorC>(*message).code;
         if (!Apply(*message)) throw error::General;

@@ -178,6 +178,9 @@ class Stack : public testing::Test {
         host.emplace();
         ASSERT_EQ(host->result, 0) << host->ErrorText(host->result);
     }
+    void StopOnAnotherThread() {
+        std::thread([&] { host->driver.Send(message::Flush); }).join();
+    }
     static void Refill(const std::string& paper) {
         ::Refill(*scanner, paper);
         if (sample.hasMakersLibrary) Sleep(400);  // what its scanner's software sees is a moment old
@@ -596,29 +599,57 @@ TEST_F(Stack, EndsWhenAnotherThreadHasHadEnough) {
     }
 }
 
-// Who saves a page just then hears of it when he asks for the next one. Who has ended by himself isn't told later.
+// Who saves a page just then, or looks for paper now and then, hears of it when he asks for the next one. Who has ended by
+// himself isn't told later.
 TEST_F(Stack, EndsWhenAnotherThreadStopsItBetweenTwoPages) {
     Start();
     if (!sample.hasMakersLibrary) testclock::SetSpeed(10);
     Refill(sheets);
     const std::vector<std::string> pages = Fetch(ways[0]);
-    for (const Way& way : {ways[0], ways[3]}) {
+    DeliveredPage page;
+    for (const LONG ahead : {-1, 0}) {
         for (const bool asksAtOnce : {true, false}) {
-            SCOPED_TRACE(std::string(way.name) + (asksAtOnce ? "" : ", later"));
-            DeliveredPage page;
+            SCOPED_TRACE(std::string(ahead ? "" : "ahead") + (asksAtOnce ? "" : ", later"));
             Refill(sheets);
-            host->ScanAhead(way.ahead);
+            host->ScanAhead(ahead);
             EXPECT_TRUE(host->Scan(page)) << host->ErrorText(host->end);
-            std::thread([&] { host->driver.Send(message::Flush); }).join();
+            StopOnAnotherThread();
             if (asksAtOnce) {
-                EXPECT_FALSE(way.asksBetween ? host->ScanNext(page) : host->Scan(page));
+                EXPECT_FALSE(host->ScanNext(page));
                 EXPECT_EQ(host->end, error::Cancelled) << host->ErrorText(host->end);
             } else {
                 testclock::Advance(10'000);
             }
             Refill(sheets);
-            EXPECT_EQ(Fetch(way), pages) << host->ErrorText(host->end);
+            EXPECT_EQ(Fetch({.name = "", .ahead = ahead}), pages) << host->ErrorText(host->end);
         }
+    }
+    Refill("");
+    testclock::SetSpeed(1);
+    for (int question = 1; question <= 3; ++question) EXPECT_FALSE(host->ScanNext(page));
+    EXPECT_EQ(host->end, error::NoPage) << host->ErrorText(host->end);
+    StopOnAnotherThread();
+    EXPECT_FALSE(host->ScanNext(page));
+    EXPECT_EQ(host->end, error::Cancelled) << host->ErrorText(host->end);
+}
+
+// Applications' windows tidy up before each job, and users click twice.
+TEST_F(Stack, BeginsAnewWhoeverHasEndedTheLastOne) {
+    Start();
+    if (!sample.hasMakersLibrary) testclock::SetSpeed(10);
+    DeliveredPage page;
+    for (const LONG ahead : {-1, 0}) {
+        host->ScanAhead(ahead);
+        for (int job = 1; job <= 3; ++job) {
+            Refill(sheets);
+            StopOnAnotherThread();
+            EXPECT_TRUE(host->Scan(page)) << job << host->ErrorText(host->end);
+        }
+        StopOnAnotherThread();
+        EXPECT_FALSE(host->ScanNext(page));
+        StopOnAnotherThread();
+        Refill(sheets);
+        EXPECT_TRUE(host->ScanNext(page)) << host->ErrorText(host->end);
     }
 }
 
@@ -723,7 +754,7 @@ TEST_F(Stack, HasOnePageOfWhatLiesOnTheGlass) {
     for (int scan = 0; scan < 2; ++scan) {
         DeliveredPage page;
         EXPECT_TRUE(host->Scan(page)) << host->ErrorText(host->end);
-        std::thread([&] { host->driver.Send(message::Flush); }).join();  // stops nothing: it was all
+        StopOnAnotherThread();  // stops nothing: it was all
     }
 }
 

@@ -329,7 +329,7 @@ TEST_F(Curlew, WaitsForPaperThatComesByHand) {
 }
 
 // The sensor may not have settled; but who keeps asking isn't held up by that.
-TEST_F(Curlew, PaperIsLookedForTwiceByWhoAsksForTheFirstTime) {
+TEST_F(Curlew, PaperIsLookedForTwiceUntilSomebodyKeepsAsking) {
     PutPaper("");
     const auto countCommands = [&] {
         const int before = scanner->CommandCount();
@@ -340,6 +340,7 @@ TEST_F(Curlew, PaperIsLookedForTwiceByWhoAsksForTheFirstTime) {
         return scanner->CommandCount() - before;
     };
     const int first = countCommands();
+    EXPECT_EQ(countCommands(), first) << "once more, since paper may have come";
     EXPECT_LT(countCommands(), first);
     host.driver.Send(message::Flush);
     EXPECT_EQ(countCommands(), first);
