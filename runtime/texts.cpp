@@ -1,12 +1,16 @@
 // Translated texts: one language file a driver, and the driver whose turn it is.
+#include <algorithm>
 #include <cctype>
 #include <deque>
 #include <map>
 #include <mutex>
+#include <optional>
+#include <set>
 
 #include "platform/system/language_file.h"
 #include "platform/system/lasting.h"
 #include "platform/system/locale.h"
+#include "platform/system/meanwhile.h"
 #include "platform/system/paths.h"
 #include "platform/system/runtime_file.h"
 #include "platform/system/text.h"
@@ -51,6 +55,7 @@ Texts& AllTexts() {
 }
 
 thread_local std::string activeModule;
+thread_local std::optional<LANGID> languageTried;
 
 std::string ModuleNameOf(std::string_view file) {
     const std::string name = FileNameOf(file);
@@ -58,9 +63,10 @@ std::string ModuleNameOf(std::string_view file) {
 }
 
 const std::string* FindTranslation(const Texts& texts, std::string_view english) {
+    const LANGID language = languageTried.value_or(texts.language);
     const auto search = [&](const std::deque<Texts::Source>& files) -> const std::string* {
         for (const Texts::Source& file : files) {
-            if (const std::string* text = file.texts.Find(english, texts.language)) return text;
+            if (const std::string* text = file.texts.Find(english, language)) return text;
         }
         return nullptr;
     };
@@ -153,6 +159,21 @@ std::vector<std::string> TranslationsOf(const char* moduleName) {
     for (const Texts::Source& file : texts.files[moduleName])
         for (std::string& text : file.texts.TextsIn(texts.language)) all.push_back(std::move(text));
     return all;
+}
+
+bool FindInAnyLanguage(const std::function<bool()>& work) {
+    Texts& texts = AllTexts();
+    std::set<LANGID> languages;
+    {
+        const std::scoped_lock guard(texts.lock);
+        for (const auto& [module, files] : texts.files)
+            for (const Texts::Source& file : files) languages.merge(file.texts.Languages());
+    }
+    const Meanwhile asBefore(languageTried, std::optional<LANGID>());
+    return std::ranges::any_of(languages, [&](LANGID language) {
+        languageTried = language;
+        return work();
+    });
 }
 
 void LW1_LocalizeWindow(HWND window) {

@@ -1,6 +1,7 @@
-// What drivers' language files hold, for tools that check them.
+// What drivers' language files hold.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -8,3 +9,5 @@
 
 // In the user's language, of all files that "KESTREL" has loaded.
 RUNTIME_API std::vector<std::string> TranslationsOf(const char* moduleName);
+// Does `work` as if this thread's user read one language after the other, until it says that it has found what it looks for.
+RUNTIME_API bool FindInAnyLanguage(const std::function<bool()>& work);

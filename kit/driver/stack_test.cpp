@@ -864,6 +864,47 @@ TEST_F(Stack, SettingsComeBackOneByOne) {
     EXPECT_THAT(lost, testing::IsEmpty());
 }
 
+// Programs keep the texts of values. Whoever they run for may read another language.
+TEST_F(Stack, SettingsAreKnownByTheirNamesInOtherLanguages) {
+    Start();
+    const LANGID before = LW1_GetLanguageId(), english = 1033, german = 1031;
+    const auto textOf = [&](int id, int item) {
+        char text[256] = "";
+        host->driver.Send(message::GetChoiceText, TagParameter(id, item), text);
+        return std::string(text);
+    };
+    LONG count = 0;
+    host->driver.Send(message::GetCount, 0, &count);
+    std::vector<std::string> lost;
+    for (LONG i = 0; i < count; ++i) {
+        LONG id = 0;
+        WORD type = 0, choices = 0;
+        host->driver.Send(message::GetLong, TagParameter(0, i), &id);
+        host->driver.Send(message::GetType, id, &type);
+        host->driver.Send(message::GetChoiceCount, id, &choices);
+        if (type != TypeLong || choices < 2 || choices > 20) continue;
+        for (const auto& [theirs, ours] : {std::pair(german, english), {english, german}}) {
+            LW1_SetLanguageId(theirs);
+            std::vector<std::string> texts;
+            for (int item = 0; item < choices; ++item) texts.push_back(textOf(id, item));
+            for (int item = 0; item < choices; ++item) {
+                const bool isNumber = texts[item].find_first_not_of("-.0123456789") == std::string::npos;
+                if (isNumber || std::ranges::count(texts, texts[item]) > 1) continue;
+                LONG value = 0;
+                LW1_SetLanguageId(ours);
+                host->driver.Send(message::SaveTagValues, id);
+                host->driver.Send(message::GetChoiceLong, TagParameter(id, item), &value);
+                const ResultWord result = host->driver.Send(message::SetText, id, texts[item].c_str());
+                if (result < 0 || host->Get(id) != value)
+                    lost.push_back(std::to_string(id) + "=" + texts[item]);
+                host->driver.Send(message::RestoreTagValues, id);
+            }
+        }
+    }
+    LW1_SetLanguageId(before);
+    EXPECT_THAT(lost, testing::IsEmpty());
+}
+
 // Two sheets that went in together are taken out and scanned once more: of neither is half a sheet delivered.
 TEST_F(Stack, HasBothSidesOfASheetOrNone) {
     if (sample.hasMakersLibrary) return;  // which hands over each side as soon as it has it

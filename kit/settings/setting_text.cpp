@@ -9,6 +9,7 @@
 #include "kit/settings/standard_settings.h"
 #include "platform/system/text.h"
 #include "runtime/lw1.h"
+#include "runtime/translations.h"
 
 namespace {
 
@@ -106,15 +107,19 @@ std::optional<int> SDKTagBaseC::FindItem(const SDKChoiceBaseC& choice, const std
 // Programs keep the text of a value. Meanwhile it may not be offered, the language may be another one, or the driver have
 // texts of its own in place of the standard ones.
 std::optional<TagLong> SDKTagBaseC::FindNamed(const SDKChoiceBaseC& choice, const std::string& text) {
-    const std::string today = Localised(InEnglish(text));
-    if (const auto item = today != text ? FindItem(choice, today) : std::nullopt)
-        return choice.GetLongItem(*item);
     const Setting* standard = FindStandardSetting(row_.name);
-    for (const auto& texts : {row_.texts, standard ? standard->texts : row_.texts})
-        for (const ValueText& known : texts)
-            for (const std::string& name : {text, today})
-                if (known.value != anyOther && EqualNoCase(Localised(known.text), name)) return known.value;
-    return std::nullopt;
+    std::optional<TagLong> value;
+    const auto find = [&](const std::string& name) {
+        if (const auto item = FindItem(choice, name)) value = choice.GetLongItem(*item);
+        for (const auto& texts : {row_.texts, standard ? standard->texts : row_.texts})
+            for (const ValueText& known : texts)
+                if (!value && known.value != anyOther && EqualNoCase(Localised(known.text), name))
+                    value = known.value;
+        return value.has_value();
+    };
+    if (!FindInAnyLanguage([&] { return find(text); }))
+        find(Localised(InEnglish(text)));  // of what was once called so
+    return value;
 }
 
 void SDKTagBaseC::SetValueTextEx(int element, const std::string& text, unsigned mask) {
@@ -137,6 +142,9 @@ void SDKTagBaseC::SetValueTextEx(int element, const std::string& text, unsigned 
     }
 
     if (row_.type == TypeAscii && choice.IsList() && !choice.FindAsciiItem(text)) {
+        std::optional<int> item;
+        if (FindInAnyLanguage([&] { return (item = FindItem(choice, text)).has_value(); }))
+            return SetAscii(choice.GetAsciiItem(*item));
         const std::string english = InEnglish(text);  // of what was once called so
         if (choice.FindAsciiItem(english)) return SetAscii(english);
     }

@@ -98,3 +98,9 @@ std::vector<std::string> LanguageFile::TextsIn(LANGID language) const {
         if (const std::string* text = Find(english, language)) texts.push_back(*text);
     return texts;
 }
+
+std::set<LANGID> LanguageFile::Languages() const {
+    std::set<LANGID> numbers;
+    for (const auto& [number, name] : languages_) numbers.insert(number);
+    return numbers;
+}

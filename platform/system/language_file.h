@@ -13,6 +13,7 @@
 
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -29,6 +30,7 @@ class LanguageFile {
     // The other way round, from any language; null for a text that isn't there.
     const std::string* FindEnglish(std::string_view translation) const;
     std::vector<std::string> TextsIn(LANGID language) const;
+    std::set<LANGID> Languages() const;
 
   private:
     using Translations = std::map<std::string, std::string, std::less<>>;  // by the language's name
