@@ -189,6 +189,24 @@ TEST_F(Settings, KeepTheWholePageWhileTheGlassShowsLess) {
     EXPECT_EQ(Get("ImageLength"), 900) << "the user's own";
 }
 
+TEST_F(Settings, KeepAnAreaThatWasChosenOnTheGlassAsLongAsItIs) {
+    Start("TK-38");
+    for (const std::string& size :
+         {std::string("Legal - 8.5 x 14 in"), Tag("PageSize").GetChoice().GetTextItems()->back().text}) {
+        Set("ScanType", 2);
+        SetText("PageSize", size.c_str());
+        Set("XResolution", 100);
+        Set("YPosition", 969);
+        Set("ImageLength", 200);  // to the end of the glass
+        Set("YPosition", 0);
+        EXPECT_EQ(Get("ImageLength"), 200) << size << ", moved";
+        Set("ImageWidth", 827);
+        Set("ImageLength", 1169);
+        Set("ScanType", 3);
+        EXPECT_EQ(Get("ImageLength"), 1169) << size << ", A4 in numbers";
+    }
+}
+
 // Also those whose default follows a setting that is reset behind them.
 TEST_F(Settings, GoBackToTheirDefaultsAtOnce) {
     const TagLong backing = Get("Backing");
