@@ -41,9 +41,9 @@ struct Scanner {
 
     // One of another computer is "Ruvudaz TK-38, Desk at reception".
     bool IsShared() const { return connection.starts_with(overNetwork); }
-    std::string Name() const {
-        if (IsShared()) return model + ", " + connection.substr(std::size(overNetwork) - 1);
-        return isOneOfSeveral ? model + ", " + connection : model;
+    std::string Name() const { return IsShared() || isOneOfSeveral ? PlacedName() : model; }
+    std::string PlacedName() const {
+        return model + ", " + connection.substr(IsShared() ? std::size(overNetwork) - 1 : 0);
     }
     std::string Shown() const { return isConnected ? Name() + " " + Translated("(connected)") : Name(); }
     int LikenessTo(const Scanner& other) const {
@@ -216,7 +216,8 @@ bool KeepModel(const Scanner& scanner) {
 }
 
 // A driver that has had another of its scanners looks for this one when it starts. One that has a single model may call it
-// otherwise in the list, unless it has found it.
+// otherwise in the list, unless it has found it. Until it has scanned there, a place on the bus tells no more than which one of
+// several it is.
 bool Keep(const Selection& selection) {
     const auto& [driver, model, connection, isConnected, hasTwins] = selection.chosen;
     const bool isOneOfSeveral = std::ranges::count(selection.scanners, driver, &Scanner::driver) > 1;
@@ -224,7 +225,9 @@ bool Keep(const Selection& selection) {
     const bool isOther =
         !EqualNoCase(before.model, model) || (!connection.empty() && before.connection != connection);
     const bool isNamed = isOneOfSeveral || isConnected;
-    return !(isNamed && isOther && !KeepModel(selection.chosen)) && KeepDriver(driver);
+    Scanner kept = selection.chosen;
+    if (!hasTwins && connection.starts_with("SCSI")) kept.connection.clear();
+    return !(isNamed && isOther && !KeepModel(kept)) && KeepDriver(driver);
 }
 
 }  // namespace
@@ -256,10 +259,10 @@ ResultWord SelectScannerByName(const std::string& name, std::vector<std::string>
         std::erase_if(scanners, [&](const Scanner& scanner) { return !IsOfComputer(scanner, name); });
     if (isComputer && scanners.empty())
         return MakeResult(error::NoModule, 0);  // their drivers are only there
-    const auto isMeant = [&](const Scanner& scanner) {
-        return name.empty() || isComputer
-                   ? scanner.isConnected
-                   : EqualNoCase(name, scanner.Name()) || EqualNoCase(name, scanner.Shown());
+    const auto isMeant = [&](const Scanner& scanner) {  // by its place also while its twins are switched off
+        if (name.empty() || isComputer) return scanner.isConnected;
+        const std::string names[] = {scanner.Name(), scanner.Shown(), scanner.PlacedName()};
+        return std::ranges::any_of(names, [&](const std::string& own) { return EqualNoCase(name, own); });
     };
     if (offered) std::ranges::transform(scanners, std::back_inserter(*offered), &Scanner::Shown);
     if (std::ranges::count_if(scanners, isMeant) != 1) return MakeResult(error::NoConfiguration, 0);

@@ -9,8 +9,7 @@ using namespace ruvudaz;
 
 bool RuvudazDeviceC::AcceptsDevice(const std::string& name) {
     const auto isBeginning = [&](std::string_view own) { return name.starts_with(own); };
-    return std::ranges::any_of(habits_.models, isBeginning, &ScannerModel::name) ||
-           std::ranges::any_of(habits_.others, isBeginning);
+    return std::ranges::any_of(habits_.models, isBeginning, &ScannerModel::name);
 }
 
 // A letter and a number behind it, which counts on from 0 with each letter.

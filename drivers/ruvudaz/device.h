@@ -29,8 +29,6 @@ std::span<const ImprinterFault> AllImprinterFaults();
 // What the drivers of the family expect to find, and how their makers' programs are called.
 struct DeviceHabits {
     std::span<const ScannerModel> models;
-    std::span<const std::string_view>
-        others{};                // beginnings of names: found through Still Image as well, and refused
     const char* guidanceWindow;  // class of the window that tells users what to do about an error
     bool guidesBySense = false;  // alone: it isn't told the scanner's own error code
     std::span<const SenseRow<RuvudazDeviceC>> sense;

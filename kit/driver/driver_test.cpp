@@ -157,6 +157,15 @@ TEST_F(Driver, AsksOnceWhenThereIsNoScanner) {
     EXPECT_EQ(ErrorNumber(Start()), 0);
 }
 
+TEST_F(Driver, TakesNoOtherModelThanTheChosenOneWithoutAQuestion) {
+    PlugIn("TS-10", "letter");
+    WriteIniValues("testdriver", {{"Model", "TS-20"}, {"Connection", ""}}, "setscan.ini");
+    user.onDialog([](HWND dialog) { ClickControl(GetDlgItem(dialog, IDCANCEL)); });
+    Open();
+    EXPECT_EQ(ErrorNumber(Start()), error::NoConfiguration);
+    EXPECT_EQ(ReadIniText("testdriver", "Model", "", "setscan.ini"), "TS-20");
+}
+
 TEST_F(Driver, LeavesTheScannerToOthersWhileTheUserIsAsked) {
     WritePrivateProfileString("testdriver", "Model", "TS-20", "setscan.ini");
     WritePrivateProfileString("testdriver", "Connection", "SCSI 2", "setscan.ini");

@@ -164,7 +164,7 @@ bool SDKDriverBaseC::ChooseOnlyScanner() {
     const auto isOther = [&](const auto& scanner) {
         return model != models.end() && scanner.value != model->number;
     };
-    if (isChosen || !std::ranges::all_of(scanners, isOther)) std::erase_if(scanners, isOther);
+    std::erase_if(scanners, isOther);
     const bool isOnlyOne = scanners.size() == 1 && !scanners.front().flag;
     const auto only = isOnlyOne ? ScannerChoice::Parse(scanners.front().text) : std::nullopt;
     const bool wasTried =

@@ -733,6 +733,10 @@ TEST_F(Engine, ChangesToAnotherScannerOfTheSameModel) {
     EXPECT_EQ(application.error, "");
     EXPECT_EQ(application.pages.size(), 2u);
     twin->Unplug();
+    PutPaper("letter");
+    application.Set("SCANNER", "TS-20, SCSI 2");  // as it is called beside the other one
+    application.ScanToTheEnd();
+    EXPECT_EQ(application.pages.size(), 1u) << application.error;
     WriteIniValues("testdriver", {{"Model", "TS-20"}, {"Connection", "SCSI 2"}}, "setscan.ini");
 }
 

@@ -79,7 +79,8 @@ class Fulmar : public OstrelScans<FulmarScanner> {
         scanner = std::static_pointer_cast<FulmarScanner>(sim::FindScanner("Ostrel Scanner " + model));
         scanner->PowerCycle();
         scanner->PlugIn();
-        WritePrivateProfileString("fulmar", "Connection", nullptr, "setscan.ini");
+        for (const char* choice : {"Model", "Connection"})
+            WritePrivateProfileString("fulmar", choice, nullptr, "setscan.ini");
         host.emplace("fulmar");
         ASSERT_EQ(host->result, 0) << host->ErrorText(host->result);
     }

@@ -5,12 +5,10 @@
 #include "kit/entry.h"
 
 std::unique_ptr<SDKDriverBaseC> CreateDriver() {
-    static constexpr std::string_view others[] = {"TK-36", "TK-39"};
     static constexpr ImprinterFault imprinterFaults[] = {{0xB4, -4923}, {0xB5, -4924}};
     static const FamilyTables kestrel{
         .settings = FamilySettings(),
         .device = {.models = KestrelModels(),
-                   .others = others,
                    .guidanceWindow = "QmErrorGuidance",
                    .sense = FamilySense(),
                    .imprinterFaults = imprinterFaults},
