@@ -17,14 +17,15 @@ ResultWord BriscaDriverC::MessageProc(UINT message, WPARAM param1, LPARAM param2
     return answer;
 }
 
-// Who changes settings or flushes pages begins anew.
+// Who changes settings or flushes pages begins anew. What the panel's operator has started meanwhile is for that scan.
 ResultWord BriscaDriverC::Answer(UINT message, WPARAM param1, LPARAM param2) {
     const auto ask = [&] { return SDKDriverBaseC::MessageProc(message, param1, param2); };
     switch (message) {
-        case message::SetLong:
-        case message::Flush: singlePage_.Forget(); return ask();
-        case message::StartScan: return singlePage_.Start(ask);
+        case message::SetLong: singlePage_.Forget(); return ask();
+        case message::Flush: singlePage_.Forget(); return panel_.TakeStart() ? 0 : ask();
+        case message::StartScan: panel_.TakeStart(); return singlePage_.Start(ask);
         case message::NextPage:
+            panel_.TakeStart();
             return singlePage_.AskForNext(GetTagLong("TwainScanMode"), reinterpret_cast<const LONG*>(param2),
                                           ask);
         default: return ask();

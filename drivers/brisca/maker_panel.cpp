@@ -198,11 +198,12 @@ void MakerPanel::Write(int setting, LONG value) {
 
 // The application finds its first page ready when it asks for one.
 LONG MakerPanel::StartScan() {
-    if (driver_.State().dialogRunning || driver_.IsScanning()) return 0;
+    if (driver_.State().dialogRunning || driver_.IsScanning() || driver_.HasPages()) return 0;
     const SDKContextGuardC context;
     ResultWord end = 0;
     const int failure = CatchError([&] { end = driver_.MessageProc(message::StartScan, 0, 0); });
     const int code = failure ? failure : end < 0 ? ErrorNumber(end) : 0;
+    hasStarted_ = code == 0;
     if (code && code != error::Cancelled) SDKShowError(&driver_, code);
     return code;
 }

@@ -12,6 +12,7 @@
 #include <set>
 #include <span>
 #include <string>
+#include <utility>
 
 #include "drivers/brisca/maker_files.h"
 #include "drivers/brisca/scan_panel.h"
@@ -52,6 +53,8 @@ class MakerPanel final : public ScanPanel {
     bool IsOpen() const override { return panel_ != 0; }
     void Tell(State state) override;
     Buttons TakeButtons() override;
+    // Whether its operator has started a scan, which waits for the application. Once.
+    bool TakeStart() { return std::exchange(hasStarted_, false); }
     // What the operator has set while the scan waited for him, by its number. A scan works on a copy of all settings, which
     // doesn't have it yet.
     std::map<int, LONG> TakeChanges();
@@ -94,6 +97,7 @@ class MakerPanel final : public ScanPanel {
     std::map<std::string, std::string> recorded_;
     std::string recordedPreference_;
     std::set<int> changedSince_;  // that
+    bool hasStarted_ = false;
 };
 
 }  // namespace brisca

@@ -164,9 +164,10 @@ TEST_F(PloverDialogs, TheImprintHasSpecialCharactersAndIsChecked) {
             Click(dialog, special);
             user.chooseMenuItem(month);
             Click(dialog, special);
-            for (const auto& [typed, fault] : {std::pair("<C><C>", "Wrong Format"),
-                                               {"", "There is nothing to print. Type a text."},
-                                               {"No. <C2>", "The next number has more digits than are printed."}}) {
+            for (const auto& [typed, fault] :
+                 {std::pair("<C><C>", "Wrong Format"),
+                  {"", "There is nothing to print. Type a text."},
+                  {"No. <C2>", "The next number has more digits than are printed."}}) {
                 Type(dialog, text, typed);
                 Click(dialog, IDOK);
                 EXPECT_EQ(user.messages().back().text, fault);
@@ -265,7 +266,17 @@ TEST_F(PloverDialogs, ThePanelStartsStopsAndBeginsBatches) {
     PutPaper("cheque");
     SendMessage(panel, WM_COMMAND, PANEL_START, 0);  // before the application asks
     EXPECT_EQ(scanner->SheetsLeft(), 0u);
+    host.driver.Send(message::Flush);  // and begins
     EXPECT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
+    for (const LONG ahead : {0, 1}) {
+        PutPaper("cheque*4");
+        host.Set(tag::ScanAhead, ahead);
+        int pages = 0;
+        for (bool isThere = host.Scan(page); isThere; isThere = host.ScanNext(page), ++pages)
+            PressButtons(panel, {PANEL_START});  // changes nothing: the scan goes on
+        EXPECT_EQ(pages, 4) << ahead << host.ErrorText(host.end);
+    }
+    host.Set(tag::ScanAhead, 0);
     PutPaper("");
     EXPECT_FALSE(host.Scan(page));
     host.Set(manualFeed, byKey);
