@@ -320,7 +320,8 @@ TEST_F(Jacana, ScannersMayHaveLess) {
 TEST_F(Jacana, OneDriverAtATimeHasTheScanner) {
     DriverHost other("jacana");
     EXPECT_EQ(other.ErrorText(other.result),
-              "Cannot load driver; another driver is already running on this system. Close the other program and try again.");
+              "Cannot load driver; another driver is already running on this system. Close the other program "
+              "and try again.");
 }
 
 // ---- Start key
@@ -442,6 +443,47 @@ TEST_F(JacanaKeys, ArePressedOnceForAStack) {
     for (int sheet = 1; sheet <= 3; ++sheet)
         EXPECT_TRUE(host->ScanNext(page)) << sheet << host->ErrorText(host->end);
     scanner->Behave({});
+}
+
+TEST_F(JacanaKeys, LetProgramsAskForPaperAsOftenAsTheyLike) {
+    Choose(Front, ImageKind::Lineart, "letter*2");
+    host->Load({{"UseStartButton", startKey}});
+    host->Set(tag::ScanType, Front);
+    scanner->PressStart();
+    DeliveredPage page;
+    start = GetTickCount();
+    for (int sheet = 1; sheet <= 2; ++sheet) {
+        for (int question = 1; question <= 3; ++question) {
+            LONG paper = NoPageNow;
+            host->driver.Send(message::NextPage, 1, &paper);
+            EXPECT_EQ(paper, PageWaiting) << sheet << question;
+        }
+        EXPECT_TRUE(host->ScanNext(page)) << sheet << host->ErrorText(host->end);
+    }
+    EXPECT_LT(GetTickCount() - start, 25'000u);
+}
+
+TEST_F(JacanaKeys, ThatArePressedTwiceStillLetAnotherStackFollow) {
+    for (const char* mode : {startKey, automatic}) {
+        Choose(Front, ImageKind::Lineart, "letter*2");
+        host->Load({{"UseStartButton", mode}});
+        host->Set(tag::ScanType, Front);
+        scanner->PressStart();
+        DeliveredPage page;
+        int pages = 0;
+        std::thread somebody;
+        while (host->ScanNext(page)) {
+            if (++pages == 1) scanner->PressStart();
+            if (pages != 2) continue;
+            somebody = std::thread([&] {
+                Sleep(8000);
+                scanner->PutPaper("letter*2");
+                scanner->PressStart();
+            });
+        }
+        if (somebody.joinable()) somebody.join();
+        EXPECT_EQ(pages, 4) << mode << host->ErrorText(host->end);
+    }
 }
 
 int EndWaiting() {

@@ -59,23 +59,32 @@ void JacanaDriverC::Release() {
     if (std::exchange(isReserved_, false)) device_.SendCmd(ReleaseUnitCDB());
 }
 
-// Asked by applications, too, while no scan runs: before a batch, and before each sheet of one that isn't scanned ahead. Nobody
-// presses the key twice, so only the sensor is asked again.
+// Asked by applications, too, while no scan runs: before a batch, and before each sheet of one that isn't scanned ahead; as often
+// as they like. Only the sensor is asked again: a press starts all that lies there.
 bool JacanaDriverC::DevPaperReady() {
-    const bool goesOn = std::exchange(goesOn_, false);
+    const bool goesOn = goesOn_;
     const auto seesPaper = [&] { return SeesPaper(); };
     WakeUp();
     Reserve();
     bool isReady = WaitsForKey() ? LookForPaper(seesPaper) : SeesPaper();
     // Paper is enough for the next sheet of a stack. A scan that looks where to take its sheet from has its key already.
     const bool needsKey = !goesOn && GetTagLong("UseStartButton") == start_mode::StartKey;
-    startKeySeen_ = (isReady && !needsKey) || (startKeySeen_ && IsScanning());
+    startKeySeen_ = (isReady && !needsKey) || (startKeySeen_ && (isReady || IsScanning()));
     if (WaitsForKey() && !startKeySeen_) {
         SendMode(ModeSelectScanWaitMode(true, true));
-        // It may be for a sheet on the glass.
-        startKeySeen_ = HasStartKey(goesOn ? error::NoPage : NobodyStarts());
-        isReady = startKeySeen_ && LookForPaper(seesPaper);
+        const auto wait = [&] {
+            startKeySeen_ = HasStartKey(goesOn ? error::NoPage : NobodyStarts());
+            isReady = startKeySeen_ && LookForPaper(seesPaper);
+        };
+        wait();
+        // Without paper it may be for a sheet on the glass. Or it was pressed twice for the stack that has ended.
+        const bool isForGlass = !goesOn || GetTagLong(tag::ScanType) == scan_type::Automatic;
+        if (startKeySeen_ && !isReady && !isForGlass) {
+            startKeySeen_ = false;
+            wait();
+        }
     }
+    goesOn_ = goesOn && isReady;
     if (!isReady && !IsScanning()) Release();
     return isReady;
 }

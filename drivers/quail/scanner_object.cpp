@@ -13,7 +13,6 @@
 #include "platform/system/files.h"
 #include "platform/system/module.h"
 #include "platform/system/sound.h"
-#include "platform/system/sync.h"
 #include "platform/system/time.h"
 #include "platform/window/dialog.h"
 #include "runtime/protocol.h"
@@ -24,7 +23,6 @@ constexpr int noScanObject = -4701, noConnection = -4702, notImplemented = -4703
 
 // Milliseconds
 constexpr int longestConnect = 30'000, longestPage = 120'000, longestEnd = 10'000;
-constexpr DWORD settling = 2500;  // the object is still at work when Close has returned
 
 enum class PageEnd { None, Written, Ended, Failed };
 enum class Task { Scan, Abort };
@@ -214,7 +212,6 @@ void ScannerObject::Work(const std::shared_ptr<Session>& session) {
         if (SUCCEEDED(scanner->Abort())) session->WaitForEnd();
     }
     scanner->Close();
-    Sleep(settling);
 }
 
 // ---- The caller's side
