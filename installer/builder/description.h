@@ -19,6 +19,7 @@
 // others are the script's statements (installer/statements/README.md) in their order. "Install Files" names its files, the
 // component whose size they count to, and their folder. Behind a "Web Media Block" the files go into an archive of that name,
 // which the setup fetches from the block's addresses when it needs them, and which "Web Setup | TRUE" keeps for repairs.
+// "Web Password | BLOCK | WORD" encrypts it.
 // "Support Files" are pages, texts and what else the script finds in SUPPORTDIR. "Plug-In | Greet | greeter.dll" makes
 // "Greet" a statement that this library runs; it stands in front of its first use.
 #pragma once

@@ -193,8 +193,10 @@ class Chooser {
         const std::string folder = ShortcutFolder(shortcut.folder);
         const std::string& program = shortcut.program;
         if (IsForCommands(RemoveBackslash(folder))) {
-            const std::string found = FolderOf(program).empty() ? FindProgram(program) : LinuxPath(program);
-            contents_.commands[Place(folder, shortcut.name)] = found;
+            // A link can't tell the program of another root folder, so only terminals of that one have it.
+            if (HasOwnRoot() && !IsBelowRoot(LinuxPath(folder))) return;
+            contents_.commands[Place(folder, shortcut.name)] =
+                FolderOf(program).empty() ? FindProgram(program) : LinuxPath(program);
             return;
         }
         const auto own = contents_.files.find(FilePath(FolderOf(program), FileNameOf(program)));
