@@ -259,8 +259,11 @@ ResultWord SelectScannerByName(const std::string& name, std::vector<std::string>
         std::erase_if(scanners, [&](const Scanner& scanner) { return !IsOfComputer(scanner, name); });
     if (isComputer && scanners.empty())
         return MakeResult(error::NoModule, 0);  // their drivers are only there
+    const bool hasOwn = std::ranges::any_of(
+        scanners, [](const Scanner& scanner) { return scanner.isConnected && !scanner.IsShared(); });
     const auto isMeant = [&](const Scanner& scanner) {  // by its place also while its twins are switched off
-        if (name.empty() || isComputer) return scanner.isConnected;
+        if (isComputer) return true;
+        if (name.empty()) return scanner.isConnected && !(hasOwn && scanner.IsShared());
         const std::string names[] = {scanner.Name(), scanner.Shown(), scanner.PlacedName()};
         return std::ranges::any_of(names, [&](const std::string& own) { return EqualNoCase(name, own); });
     };

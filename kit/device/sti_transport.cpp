@@ -123,7 +123,7 @@ bool SDKSTIPassthroughC::MatchInquiry(const std::string& pattern, const std::str
     if (AsksAlways()) {
         hasAnswered_ = hasAnswered_ || Probe(wholeInquiry);
         const bool isOwn = hasAnswered_ && SDKScsiC::MatchInquiry(pattern, mask, length);
-        foundStillImage_ = foundStillImage_ || isOwn;
+        foundStillImage_ = foundStillImage_ || (isOwn && !isShared_);  // others may be here
         return isOwn;
     }
     return !hasAnswered_ || SDKScsiC::MatchInquiry(pattern, mask, std::min(length, askedInquiry));
@@ -150,7 +150,7 @@ bool SDKSTIPassthroughC::NextConnection(std::string& text, std::string& descript
         const StiScanner& scanner = *candidates_.back();
         candidates_.pop_back();
         if (!Answers(scanner)) continue;
-        foundStillImage_ = foundStillImage_ || !AsksAlways();
+        foundStillImage_ = foundStillImage_ || !(AsksAlways() || isShared_);
         text = (scanner.local ? "STI - " : "NET - ") + NameOf(scanner);
         description = scanner.name;
         return true;

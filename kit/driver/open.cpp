@@ -165,6 +165,11 @@ bool SDKDriverBaseC::ChooseOnlyScanner() {
         return model != models.end() && scanner.value != model->number;
     };
     std::erase_if(scanners, isOther);
+    // Those of other computers don't stand in for one that is here.
+    const auto isShared = [](const auto& scanner) {
+        return scanner.text.find(" on NET - ") != std::string::npos;
+    };
+    if (isChosen || !std::ranges::all_of(scanners, isShared)) std::erase_if(scanners, isShared);
     const bool isOnlyOne = scanners.size() == 1 && !scanners.front().flag;
     const auto only = isOnlyOne ? ScannerChoice::Parse(scanners.front().text) : std::nullopt;
     const bool wasTried =

@@ -16,6 +16,7 @@
 #include "platform/scsi/sg_unit.h"
 #include "platform/scsi/shared_scanners.h"
 #include "platform/system/descriptor.h"
+#include "platform/system/lasting.h"
 #include "platform/system/paths.h"
 #include "platform/system/sync.h"
 #include "platform/system/time.h"
@@ -123,8 +124,9 @@ class Server {
 
     void Run() {
         if (!WriteAll(output_, std::as_bytes(std::span(greeting)))) return;
-        for (Inbox inbox; !inbox.HasEnded();) {
-            auto request = inbox.Next(idle_);
+        static Lasting<Inbox> inbox;
+        while (!inbox->HasEnded()) {
+            auto request = inbox->Next(idle_);
             if (!request || request->question.ask == Ask::Rest)
                 taken_.reset();
             else if (!Reply(*request))
@@ -192,7 +194,7 @@ class Server {
         taken_.reset();
         for (SharedScanner& scanner : SharedScannersIn(SharedFolder()))
             if (scanner.name == name_) {
-                idle_ = std::chrono::seconds(scanner.timeout);
+                idle_ = std::chrono::seconds(std::max(scanner.timeout, 1));
                 taken_.emplace(scanner);
                 return;
             }

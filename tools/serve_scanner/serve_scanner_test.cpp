@@ -53,13 +53,13 @@ TEST(SharedScanner, GivesTheSamePagesToOtherComputers) {
     ASSERT_THAT(At(reception, scan + reception + "/pages"), HasSubstr("\n10 pages scanned"));
     EXPECT_THAT(At(reception, "capture --share Desk"), HasSubstr("by this name: "));
 
-    At(office, "sample_scanner colour kestrel; rm $SCANNING_ROOT/c/Windows/scanners.ini");
+    At(office, "sample_scanner colour kestrel");
     EXPECT_THAT(
         At(office, "capture --choose scan@reception --source 'Feeder(Duplex)' --folder " + office + "/pages"),
         HasSubstr("\n10 pages scanned"));
     EXPECT_EQ(At(root, "diff -r " + reception + "/pages " + office + "/pages"), "");
     EXPECT_EQ(At(office, "capture --choose nobody 2>&1 | grep connected"),
-              "  Ruvudaz TK-38, Desk at reception (connected)\n");
+              "  Ruvudaz TK-38 (connected)\n  Ruvudaz TK-38, Desk at reception (connected)\n");
 
     At(reception, "capture --stop-sharing desk");
     EXPECT_THAT(At(office, scan + office), HasSubstr("No scanner is shared there:\nscan@reception"));
@@ -78,12 +78,16 @@ TEST_F(Office, HasTheScannersOfAnotherComputerInItsList) {
     ASSERT_EQ(CreateObject("lynx.WkEngine", engine), S_OK);
     std::string marked;
     user.onDialog([&](HWND dialog) {
+        const HWND list = GetDlgItem(dialog, SCANNER_LIST);
+        const LRESULT folder = SendMessage(list, LB_FINDSTRINGEXACT, static_cast<WPARAM>(-1),
+                                           reinterpret_cast<LPARAM>("Folder of images"));
+        SendMessage(list, LB_SETCURSEL, static_cast<WPARAM>(folder),
+                    0);  // whose driver knows no other computers
         OpenInner(dialog, NETWORK_SCANNERS, [](HWND sheet) {
             const HWND page = static_cast<HWND>(SendMessage(sheet, PSM_GETCURRENTPAGEHWND, 0, 0));
             Type(page, address, "scan@reception");
             Click(page, add);
         });
-        const HWND list = GetDlgItem(dialog, SCANNER_LIST);
         char text[100] = "";
         SendMessage(list, LB_GETTEXT, static_cast<WPARAM>(SendMessage(list, LB_GETCURSEL, 0, 0)),
                     reinterpret_cast<LPARAM>(text));
