@@ -68,6 +68,7 @@ LRESULT SDKStopSharingFunc(SDKDriverBaseC* driver, LPARAM) {
 
 LRESULT SDKAddComputerFunc(SDKDriverBaseC* driver, LPARAM) {
     SDKTagBaseC& name = driver->GetTagByName("NetworkAddServerName");
+    if (name.GetAscii().empty()) return 0;
     int failure = 0;
     {
         const WaitCursor wait;

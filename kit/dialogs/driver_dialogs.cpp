@@ -85,6 +85,7 @@ int SDKDriverBaseC::ShowConfigureDialog(HWND parent) {
 int SDKDriverBaseC::ShowNetworkManager(HWND parent, int flags) {
     std::string pages = GetNetworkPages();
     if (pages.empty()) throw error::General;
+    GetScannerList().LookAnew();
     if (pages.find(',') == std::string::npos) pages += Localised(",Qelnet Manager for %s");
     return RunDialog(parent, pages, flags | DialogIsSheet | DialogKeepsChanges);
 }
@@ -92,7 +93,6 @@ int SDKDriverBaseC::ShowNetworkManager(HWND parent, int flags) {
 LRESULT SDKNetworkDialogFunc(SDKDriverBaseC* driver, LPARAM window) {
     const HWND button = static_cast<HWND>(window);
     const HWND parent = GetParent(button);
-    driver->GetScannerList().LookAnew();
     driver->ShowNetworkManager(parent ? parent : button, 0);
     driver->GetScannerList().LookAnew();
     driver->UpdateControls(true);

@@ -13,7 +13,6 @@
 #include "platform/scsi/scanner_link.h"
 #include "runtime/resource.h"
 #include "scanengine/interfaces.h"
-#include "tools/capture/install.h"
 
 namespace {
 
@@ -67,12 +66,12 @@ TEST(SharedScanner, GivesTheSamePagesToOtherComputers) {
 
 struct Office : testing::Test, protected DialogUser {};
 
-TEST_F(Office, HasTheScannersOfAnotherComputerInItsList) {
-    constexpr int address = 1540, add = 1541;
+TEST_F(Office, UsesAnotherComputersScannerAndSharesItsOwn) {
+    constexpr int address = 1540, add = 1541, name = 1531, share = 1533;
     LetSsh(serve);
     setenv("SCANNING_SSH", (root + "/ssh").c_str(), 1);
     At(reception, "sample_scanner colour kestrel; capture --share Desk");
-    ASSERT_TRUE(InstallClasses("lynx"));
+    At(root, "sample_scanner colour kestrel");
     const ApartmentScope apartment;
     ComPtr<IWkEngine> engine;
     ASSERT_EQ(CreateObject("lynx.WkEngine", engine), S_OK);
@@ -84,9 +83,14 @@ TEST_F(Office, HasTheScannersOfAnotherComputerInItsList) {
         SendMessage(list, LB_SETCURSEL, static_cast<WPARAM>(folder),
                     0);  // whose driver knows no other computers
         OpenInner(dialog, NETWORK_SCANNERS, [](HWND sheet) {
-            const HWND page = static_cast<HWND>(SendMessage(sheet, PSM_GETCURRENTPAGEHWND, 0, 0));
-            Type(page, address, "scan@reception");
-            Click(page, add);
+            const auto page = [&] {
+                return static_cast<HWND>(SendMessage(sheet, PSM_GETCURRENTPAGEHWND, 0, 0));
+            };
+            Type(page(), address, "scan@reception");
+            Click(page(), add);
+            SendMessage(sheet, PSM_SETCURSEL, 1, 0);
+            Type(page(), name, "Window");
+            Click(page(), share);
         });
         char text[100] = "";
         SendMessage(list, LB_GETTEXT, static_cast<WPARAM>(SendMessage(list, LB_GETCURSEL, 0, 0)),
@@ -96,6 +100,7 @@ TEST_F(Office, HasTheScannersOfAnotherComputerInItsList) {
     });
     EXPECT_EQ(engine->ShowSetup(ChooseScanner), S_OK);
     EXPECT_EQ(marked, "Ruvudaz TK-38, Desk at reception (connected)");
+    EXPECT_EQ(At(root, "capture --stop-sharing Window"), "");
     EXPECT_THAT(user.messages(), testing::IsEmpty());
 }
 
