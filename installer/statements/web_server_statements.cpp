@@ -16,7 +16,7 @@ static bool CanServe(Call& call) {
 
 static void TellChange(Call& call, int site, bool isDone) {
     call.Tell("Web site " + std::to_string(site) +
-              (isDone ? " is changed." : ": systemd or the disk refuses it."));
+              (isDone ? " is changed." : ": that failed; the system's journal may say why."));
 }
 
 static int SiteOf(const Call& call, int parameter) {
@@ -195,8 +195,8 @@ const Statements& WebServerStatements() {
         {.name = "Create IIS Site",
          .does = "Makes a web site, or changes it; \"Control IIS Site\" starts it. It needs the package "
                  "\"lighttpd\"; without it these statements do nothing. Without an address it answers this "
-                 "computer alone. What lighttpd can't do, such as pages that are programs, is only kept for "
-                 "\"Get IIS Property\".",
+                 "computer alone. Secure ports, log-ons and pages that are programs are only kept, for \"Get "
+                 "IIS Property\".",
          .parameters = newSite,
          .run = CreateSite},
         {.name = "Delete IIS Site",

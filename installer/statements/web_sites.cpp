@@ -16,6 +16,7 @@
 #include "platform/system/machine.h"
 #include "platform/system/paths.h"
 #include "platform/system/processes.h"
+#include "platform/system/sync.h"
 #include "platform/system/text.h"
 
 namespace installer {
@@ -193,7 +194,8 @@ std::string ConfigurationOf(int site) {
         text += FolderText({section}, {folder}, folder.substr(root.size()));
     const std::string host = Binding(ReadWebProperty(section, "ServerBindings").value_or("")).host;
     if (!host.empty())
-        text += "$HTTP[\"host\"] !~ \"^" + Pattern(host) + "(:[0-9]+)?$\" { url.access-deny = ( \"\" ) }\n";
+        text +=
+            "$HTTP[\"host\"] !~ \"(?i)^" + Pattern(host) + "(:[0-9]+)?$\" { url.access-deny = ( \"\" ) }\n";
     return text;
 }
 
@@ -301,7 +303,10 @@ bool ControlWebSite(int site, SiteControl control) {
     if (control == SiteControl::Stop) return Control("stop " + unit);
     // A service can't pause, but its process can.
     const char* const signal = control == SiteControl::Pause ? "STOP " : "CONT ";
-    return Control("start " + unit) && Control(std::string("kill --signal=") + signal + unit);
+    if (!Control("start " + unit)) return false;
+    constexpr DWORD start = 500;  // milliseconds; by then it has given up if another server has its port
+    Sleep(start);
+    return Control("is-active " + unit) && Control(std::string("kill --signal=") + signal + unit);
 }
 
 }  // namespace installer
