@@ -2,10 +2,9 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
 #include <cstdint>
-#include <numbers>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "imaging/bits.h"
@@ -103,142 +102,76 @@ LineDots FindLowerEdges(const Print& print, Level contrast, int dotsPerInch) {
     return dots;
 }
 
-// The left or the right ends of what is printed. Letters are slanted and round, so a line of them has one end, its outermost.
-class Margin {
+// The left or the right sides of what is printed. What goes on from row to row is one thing and gives one dot, be it a letter, a
+// pen's stroke or the shadow of a binding. So many letters make a margin, and a stroke alone tells nothing.
+class Sides {
   public:
-    explicit Margin(bool isRight) : isRight_(isRight) {}
-
     void Add(int x, int y) {
-        constexpr int near = 12;
-        const auto line =
-            std::ranges::find_if(open_, [x](const Line& other) { return std::abs(other.x - x) <= near; });
-        if (line == open_.end()) {
-            open_.push_back({x, y, y});
-            return;
-        }
-        line->x = isRight_ ? std::max(line->x, x) : std::min(line->x, x);
-        line->last = y;
+        constexpr int near = 3;
+        const bool isBlurred = !row_.empty() && x - row_.back() <= near;
+        if (isBlurred) return;
+        while (next_ < rowBefore_.size() && rowBefore_[next_] < x - near) ++next_;
+        const bool goesOn = next_ < rowBefore_.size() && rowBefore_[next_] <= x + near;
+        if (!goesOn) dots_.push_back({-static_cast<float>(y), static_cast<float>(x)});
+        row_.push_back(x);
     }
-    void EndRow(int y) {
-        constexpr int apart = 3, highest = 8;
-        std::erase_if(open_, [&](const Line& line) {
-            const bool isOver = y - line.last > apart || y - line.first >= highest;
-            if (isOver)
-                dots_.push_back(
-                    {-static_cast<float>(line.first + line.last) / 2, static_cast<float>(line.x)});
-            return isOver;
-        });
+    void EndRow() {
+        std::swap(rowBefore_, row_);
+        row_.clear();
+        next_ = 0;
     }
-    const LineDots& Dots() const { return dots_; }
+    LineDots& Dots() { return dots_; }
 
   private:
-    struct Line {
-        int x, first, last;
-    };
-    const bool isRight_;
-    std::vector<Line> open_;
+    std::vector<int> rowBefore_, row_;
+    std::size_t next_ = 0;  // in the row before
     LineDots dots_;
 };
 
-// Where print begins and ends beside wide gaps: paragraphs, columns of figures, photographs. A stroke of a pen may lie as it likes.
-std::array<LineDots, 2> FindMargins(const Print& print, Level contrast, int dotsPerInch) {
-    constexpr std::ptrdiff_t gap = 25, widestStroke = 12;
-    struct Part {
-        std::ptrdiff_t first, last;
-        bool begins, ends;
-        bool IsStroke() const { return begins && ends && last - first < widestStroke; }
-    };
-    std::vector<Part> parts;  // of a row
+std::array<LineDots, 2> FindSides(const Print& print, Level contrast, int dotsPerInch) {
+    constexpr int thinning = 4;  // of the rows
     const int hundredth = std::max(dotsPerInch / 100, 1);
     const int rows = print.page.lines / hundredth;
     const auto columns = static_cast<std::size_t>(print.page.width / hundredth);
-    Margin left(false), right(true);
     if (columns <= blur) return {};
+    Sides left, right;
     Levels light(columns), changes(columns - blur);
-    for (int y = 0; y < rows; ++y) {
+    for (int y = 0; y < rows; y += thinning) {
         print.ReadRow(y * hundredth, hundredth, light);
         FindChanges(light.data() + blur, light.data(), changes.size(), contrast, changes.data());
-        const auto isDarker = [&](std::ptrdiff_t x) { return light[x + blur] < light[x]; };
-        std::ptrdiff_t first = 0, last = -gap - 1;
-        parts.clear();
-        for (auto at = changes.begin();; ++at) {
-            at = std::find(at, changes.end(), 1);
+        for (auto at = changes.begin(); (at = std::find(at, changes.end(), 1)) != changes.end(); ++at) {
             const std::ptrdiff_t x = at - changes.begin();
-            const bool isEnd = at == changes.end();
-            if (isEnd || x - last > gap) {
-                if (last >= 0) parts.push_back({first, last, isDarker(first), !isDarker(last)});
-                first = x;
-            }
-            if (isEnd) break;
-            last = x;
+            (light[x + blur] < light[x] ? left : right).Add(static_cast<int>(x), y);
         }
-        // Rules and frames have another beside them.
-        const bool hasRules = std::ranges::count_if(parts, &Part::IsStroke) > 1;
-        for (const Part& part : parts) {
-            if (part.IsStroke() && !hasRules) continue;
-            // What goes on beyond the image has no side there.
-            if (part.begins && part.first > 0) left.Add(static_cast<int>(part.first), y);
-            if (part.ends && part.last < std::ssize(changes) - 1) right.Add(static_cast<int>(part.last), y);
-        }
-        left.EndRow(y);
-        right.EndRow(y);
+        left.EndRow();
+        right.EndRow();
     }
-    return {left.Dots(), right.Dots()};
-}
-
-// The dots of a side that lie on one line.
-std::span<const LineDot> FindFullestLine(LineDots& dots, double slope) {
-    constexpr double width = 3;
-    const auto place = [slope](const LineDot& dot) { return dot.across - slope * dot.along; };
-    std::ranges::sort(dots, {}, place);
-    std::span<const LineDot> fullest;
-    for (auto from = dots.begin(), end = from; from != dots.end(); ++from) {
-        while (end != dots.end() && place(*end) <= place(*from) + width) ++end;
-        if (end - from > std::ssize(fullest)) fullest = {from, end};
-    }
-    return fullest;
-}
-
-// Short lines are too coarse to be told by their sharpness alone, so the straightest through their dots counts.
-LineAngle FindMarginAngle(std::array<LineDots, 2> sides, double widest) {
-    constexpr std::size_t least = 16, few = 30;
-    constexpr double degree = std::numbers::pi / 180, most = 0.8, coarse = 1;
-    const std::size_t count = sides[0].size() + sides[1].size();
-    if (count < least) return {};
-    LineAngle angle = FindLineAngle(sides, widest, blur);
-    std::size_t onLines = 0;
-    double shared = 0, spread = 0;
-    for (LineDots& dots : sides) {
-        const auto line = FindFullestLine(dots, std::tan(angle.degrees * degree));
-        onLines += line.size();
-        double along = 0, across = 0;
-        for (const LineDot& dot : line) along += dot.along / line.size(), across += dot.across / line.size();
-        for (const LineDot& dot : line) {
-            shared += (dot.along - along) * (dot.across - across);
-            spread += (dot.along - along) * (dot.along - along);
-        }
-    }
-    if (count < few && onLines < most * count) return {};  // words that stand anywhere
-    const double straight = spread > 0 ? std::atan(shared / spread) / degree : 0;
-    if (angle.degrees != 0 && std::abs(straight - angle.degrees) < coarse) angle.degrees = straight;
-    return angle;
+    return {std::move(left.Dots()), std::move(right.Dots())};
 }
 
 }  // namespace
 
-double FindPrintAngle(const PixelRows& page, int dotsPerInch, bool countsInk, PrintEdges edges) {
-    constexpr double clear = 2, beyondDoubt = 5, alike = 0.3, widest = 10;
-    constexpr std::size_t leastDots = 150;
+// All edges are witnesses, and the angle wins on which most of them agree.
+std::optional<double> AskPrint(const PixelRows& page, int dotsPerInch, bool countsInk, PrintEdges first) {
+    constexpr double widest = 10, clear = 1.3;
+    constexpr double enough = 0.1, many = 12;  // full lines; a short column of figures is a tenth of one
+    constexpr int fullLine = 50;               // dots of a line of text across the page
     const Print print{page, countsInk};
     const Level contrast = print.Contrast();
-    const LineDots lower = FindLowerEdges(print, contrast, dotsPerInch);
-    const LineAngle lines = lower.size() < leastDots ? LineAngle{} : FindLineAngle({&lower, 1}, widest, blur);
-    if (edges == PrintEdges::Lines && lines.clarity > beyondDoubt) return lines.degrees;
-    const LineAngle margins = FindMarginAngle(FindMargins(print, contrast, dotsPerInch), widest);
-    const bool agree =
-        std::abs(margins.degrees - lines.degrees) < alike && std::min(margins.clarity, lines.clarity) > clear;
-    const bool isUpright =
-        agree && edges != PrintEdges::Both ? edges == PrintEdges::Uprights : margins.clarity > lines.clarity;
-    const LineAngle& angle = isUpright ? margins : lines;
-    return angle.clarity > clear ? angle.degrees : 0;
+    std::array<LineDots, 3> witnesses{FindLowerEdges(print, contrast, dotsPerInch)};
+    const auto ask = [&](std::span<const LineDots> some, double agreeing) {
+        const LineAngle angle = FindLineAngle(some, widest, blur, fullLine);
+        const bool isTold = angle.fullLines > agreeing && angle.clarity > clear;
+        return isTold ? std::optional(angle.degrees) : std::nullopt;
+    };
+    if (first == PrintEdges::Lines)
+        if (const auto angle = ask(std::span(witnesses).first(1), many)) return angle;
+    std::ranges::move(FindSides(print, contrast, dotsPerInch), witnesses.begin() + 1);
+    if (first == PrintEdges::Uprights)
+        if (const auto angle = ask(std::span(witnesses).last(2), many)) return angle;
+    return ask(witnesses, enough);
+}
+
+double FindPrintAngle(const PixelRows& page, int dotsPerInch, bool countsInk, PrintEdges first) {
+    return AskPrint(page, dotsPerInch, countsInk, first).value_or(0);
 }

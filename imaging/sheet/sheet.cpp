@@ -78,6 +78,7 @@ bool IsPrintAround(const TurnedArea& page, const PixelRows& image, const PageOut
 struct SeenPaper {
     PaperPlace place;
     bool isPlain = true;  // its edges run on without a break
+    bool hasOneEdge = false;
 };
 
 std::optional<SeenPaper> FindSeen(const PageOutline& outline, const BackingContrast& contrast,
@@ -94,6 +95,7 @@ std::optional<SeenPaper> FindSeen(const PageOutline& outline, const BackingContr
     for (std::size_t i = 0; i < paper.place.corners.size(); ++i)
         paper.place.corners[i] = FindTornCorner(paper.place, outline, i % 2 != 0, i / 2 != 0);
     paper.isPlain = std::ranges::all_of(*edges, [](const Edge& edge) { return edge.share > most; });
+    paper.hasOneEdge = std::ranges::count_if(*edges, &Edge::isSeen) == 1;
     return paper;
 }
 
@@ -147,8 +149,13 @@ std::optional<PaperPlace> FindPaper(const PixelRows& image, int dotsPerInch, con
     };
     const auto paper = look();
     const bool isPlain = paper && paper->isPlain;
-    const auto placeOf = [](const std::optional<SeenPaper>& found) {
-        return found ? std::optional(found->place) : std::nullopt;
+    // A single edge may be the shadow of a binding, or a copier's dark rim. Then print tells better how the page lies.
+    const auto placeOf = [&](const std::optional<SeenPaper>& found) -> std::optional<PaperPlace> {
+        if (!found) return std::nullopt;
+        PaperPlace place = found->place;
+        if (found->hasOneEdge)
+            place.angle = AskPrint(image, dotsPerInch, view.countsInk).value_or(place.angle);
+        return place;
     };
     if (contrast.IsWhite() || (isPlain && IsEmptyBeside(*search, paper->place, dotsPerInch)))
         return placeOf(paper);

@@ -224,6 +224,23 @@ TEST(Sheets, TellsHowPagesLieWithoutLinesOfText) {
     }
 }
 
+// Text says how a page lies, whatever else is upright there.
+TEST(Sheets, ManyLinesOfTextOutvoteWhatLiesOtherwise) {
+    const struct {
+        const char* what;
+        double (*lightAt)(int x, int y);
+    } cases[] = {
+        {"a picture", [](int x, int y) { return x > 300 && x < 650 && y > 150 && y < 400 ? 70.0 : 240.0; }},
+        {"a copier's dark rim", [](int x, int) { return x < 40 ? 12.0 : 240.0; }},
+    };
+    for (const auto& [what, lightAt] : cases) {
+        const DrawnPage page(lightAt);
+        const auto paper = FindPage(page.Rows(), 100, false);  // the rim may be an edge of it
+        EXPECT_NEAR(paper ? paper->angle : FindPrintAngle(page.Rows(), 100, false), DrawnPage::degrees, 0.15)
+            << what;
+    }
+}
+
 TEST(Sheets, AStrokeOfAPenTurnsNoPage) {
     for (const int wide : {2, 5, 9}) {
         for (const int high : {35, 100, 300}) {
