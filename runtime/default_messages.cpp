@@ -139,7 +139,7 @@ ResultWord Module::HandleTagMessage(UINT message, WPARAM param1, LPARAM param2) 
     Tag* tag = tags_.Find(number);
     switch (message) {
         case message::SetText:
-            if (tag) tags_.SetText(*tag, reinterpret_cast<const char*>(param2));
+            if (tag) tags_.SetText(*tag, param2 ? reinterpret_cast<const char*>(param2) : "");
             return PassTagOn(message, param1, param2, tag);
         case message::SetLong:
             if (tag) tags_.Set(*tag, element, {static_cast<LONG>(param2), 1});

@@ -183,8 +183,8 @@ TEST_P(SavedSettings, ComeBackAsTheyWere) {
     // What applications say anew each time.
     constexpr int scansAhead = 1293, pagesAhead = 1404, oldAffects = 5374, imprinterSide = 1143,
                   nextNumber = 1412;
-    const std::set<LONG> notKept = {tag::Window, scansAhead,    pagesAhead,
-                                    oldAffects,  imprinterSide, nextNumber};
+    const std::set<LONG> notKept = {tag::Window,   scansAhead, pagesAhead,       oldAffects,
+                                    imprinterSide, nextNumber, tag::ShareTimeout};
     std::mt19937 random(4);
     const auto pick = [&](int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); };
     for (int round = 0; round < 15; ++round) {

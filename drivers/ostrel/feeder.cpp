@@ -35,7 +35,7 @@ void OstrelFeederC::BeginJob(bool startsTransport) {
 }
 
 void OstrelFeederC::StartTransport() {
-    if (!std::exchange(startsTransport_, false)) return;
+    if (!std::exchange(startsTransport_, false) || jobHasEnded_) return;
     const auto findsPaper = [&] {
         try {
             items_.StartTransport();

@@ -54,8 +54,8 @@ bool SheetImprint::Accepts(Item& item, char letter) {
     const std::size_t code = item.delimiter ? writtenDelimiters.find(item.delimiter) : 0;
     if (code == std::string_view::npos || !ImprintText::Accepts(item, letter)) return false;
     if (letter == 'Y') {
-        writtenDelimiter_ = static_cast<int>(code);
-        writtenDate_ = item.width;
+        if (code) writtenDelimiter_ = static_cast<int>(code);
+        if (item.width) writtenDate_ = item.width;
         item.delimiter = 0;
     }
     if (item.Kind() != ImprintElement::Counter) return true;

@@ -133,10 +133,10 @@ BOOL GetShadingData(BYTE* dark, BYTE* white, int count) {
     if (count <= 0) return TRUE;
     const auto spread = [&](std::span<const std::uint32_t> levels, BYTE* out) {
         const std::size_t columns = levels.size() / 3;
-        for (std::size_t i = 0; out && columns && i < static_cast<std::size_t>(count); ++i)
-            for (std::size_t colour = 0; colour < 3; ++colour)
+        for (std::size_t i = 0; out && i < static_cast<std::size_t>(count); ++i)
+            for (std::size_t colour = 0; colour < 3; ++colour)  // 0 where nothing was measured
                 out[3 * i + colour] = static_cast<BYTE>(
-                    levels[i * columns / static_cast<std::size_t>(count) * 3 + colour] >> 8);
+                    columns ? levels[i * columns / static_cast<std::size_t>(count) * 3 + colour] >> 8 : 0);
     };
     spread(tenrec.Dark(), dark);
     spread(tenrec.White(), white);
@@ -158,9 +158,10 @@ BOOL SendHolderControl(int position) {
     constexpr int out = 0xFF, badPosition = 204;
     return tenrec.Locked([&] {
         const auto info = tenrec.link.Read(Holder, 8);
-        if (position > info[2] && position != out)
+        const auto place = static_cast<BYTE>(position);
+        if (place > info[2] && place != out)
             throw EngineError{tenrec.isTesting ? badPosition : badRequest};
-        std::array<BYTE, 8> control{info[0], static_cast<BYTE>(position)};
+        std::array<BYTE, 8> control{info[0], place};
         tenrec.link.Send(MoveHolder, control);
     });
 }
