@@ -111,6 +111,7 @@ void WendrelDriverC::DevEndWindow() {
     if (Scan().IsDuplex() && Scan().IsFrontSide()) return;
     run_.page = (run_.page + 1) % 256;
     const bool separatesJobs = IsOn("DetectJobSep") && GetTagLong(tag::ScanAhead) == 1 && !IsHandFed();
+    if (Scan().IsCancelled()) return;  // the scanner has forgotten the stack
     if (!separatesJobs || run_.isStackDone || device_.HasDocument() || IsSheetInside()) return;
     run_.isStackDone = true;
     Scan().OnJobSeparator();
