@@ -308,7 +308,7 @@ void WendrelScanner::ReadImage(Command& command) {
     }
     stream.read += before - left.size();
     if (!stream.hasEnded) return;
-    const Sense end = Sense::Short(asked - (before - left.size()));
+    const Sense end = Sense::Short(asked - command.Given());
     const bool isDone =
         std::ranges::all_of(sheet.streams, [](const auto& entry) { return entry.second.hasEnded; });
     if (isDone) scanned_.pop_front();
