@@ -6,6 +6,7 @@
 
 #include "platform/scsi/aspi.h"
 #include "platform/scsi/link_to_computer.h"
+#include "platform/system/time.h"
 
 using namespace scannerlink;
 
@@ -22,11 +23,8 @@ class NetworkUnit final : public ScsiUnit, public std::enable_shared_from_this<N
     }
 
     bool IsThere() override {
-        {
-            const std::lock_guard lock(lock_);
-            if (!Connect()) return LastLinkFailure() == LinkFailure::Taken;
-        }
-        return ScsiUnit::IsThere();
+        const auto answer = Exchange(Ask::Look, {}, {}, {});
+        return answer ? answer->result.adapterStatus == 0 : LastLinkFailure() == LinkFailure::Taken;
     }
 
     std::optional<std::size_t> ReadRaw(std::span<std::uint8_t> data, const Patience& patience) override {
@@ -62,6 +60,7 @@ class NetworkUnit final : public ScsiUnit, public std::enable_shared_from_this<N
     void LetGo() override {
         const std::lock_guard lock(lock_);
         if (link_) link_->Tell(Ask::Rest);
+        isAtWork_ = false;
     }
 
   private:
@@ -93,13 +92,25 @@ class NetworkUnit final : public ScsiUnit, public std::enable_shared_from_this<N
         question.dataLength = static_cast<std::uint32_t>(std::max(sent.size(), received.size()));
         question.timeout = static_cast<std::uint32_t>(patience.timeout.count());
         if (question.dataLength > mostData || !Connect()) return {};
+        isAtWork_ = true;
         auto answer = link_->Ask(question, sent, received, patience.stop);
-        if (!answer) link_.reset();
+        if (!answer) Break();
+        if (answer && answer->verdict == Verdict::Taken) NoteLink(computer_, LinkFailure::Taken);
+        if (answer && answer->verdict == Verdict::NotShared) NoteLink(computer_, LinkFailure::NotShared);
         return answer;
     }
 
+    // The scan that was running must not go on: nobody knows where the scanner is by now.
+    void Break() {
+        constexpr DWORD untilItHasEnded = 1000;  // milliseconds
+        link_.reset();
+        isAtWork_ = false;
+        pause_.emplace(untilItHasEnded);
+    }
+
     bool Connect() {
-        if (link_ && !link_->IsAlive()) link_.reset();
+        if (link_ && !link_->IsAlive()) isAtWork_ ? Break() : link_.reset();
+        if (!link_ && pause_ && !pause_->Passed()) return false;
         try {
             if (!link_) link_ = OpenSharedScanner(computer_, name_);
             NoteLink(computer_, LinkFailure::None);
@@ -112,6 +123,8 @@ class NetworkUnit final : public ScsiUnit, public std::enable_shared_from_this<N
     const std::string computer_, name_;
     std::recursive_mutex lock_;
     std::unique_ptr<LinkToComputer> link_;
+    bool isAtWork_ = false;  // since others could have the scanner last
+    std::optional<Deadline> pause_;
 };
 
 }  // namespace

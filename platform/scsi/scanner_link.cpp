@@ -41,7 +41,7 @@ std::optional<Question> Unpack(const QuestionBytes& bytes) {
                       .dataLength = NumberAt(all.subspan<4, 4>()),
                       .timeout = NumberAt(all.subspan<8, 4>())};
     std::ranges::copy(all.subspan<commandPlace>(), question.command.begin());
-    const bool makesSense = question.ask <= Ask::Reset && question.transfer <= ScsiTransfer::ToScanner &&
+    const bool makesSense = question.ask <= Ask::Look && question.transfer <= ScsiTransfer::ToScanner &&
                             question.commandLength <= question.command.size() &&
                             question.dataLength <= mostData;
     return makesSense ? std::optional(question) : std::nullopt;

@@ -26,7 +26,8 @@ enum class Ask : std::uint8_t {
     Rest,     // others may have the scanner, until the next command
     Read,     // the plain bytes of those that speak a protocol of their own
     Write,
-    Reset
+    Reset,
+    Look  // whether it is there
 };
 
 struct Question {

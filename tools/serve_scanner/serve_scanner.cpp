@@ -175,6 +175,9 @@ class Server {
             }
             case Ask::Write: return {.transferred = device->WriteRaw(request.data, patience)};
             case Ask::Reset: return device->Reset(), ScsiResult{};
+            case Ask::Look:
+                if (device->IsThere()) return {};
+                return {.adapterStatus = aspi::SelectionTimeout};
             default: return Execute(*device, request, patience);
         }
     }
