@@ -12,6 +12,7 @@ inline int LinkError(LinkFailure failure) {
         case LinkFailure::NoProgram: return error::NoProgramThere;
         case LinkFailure::NotShared: return error::NothingShared;
         case LinkFailure::Taken: return error::DriverBusy;
+        case LinkFailure::NotKept: return error::WriteFailed;
     }
     return 0;
 }

@@ -196,7 +196,8 @@ std::string OwnComputerName() {
 // Who comes through ssh doesn't sit at the scanner, and has no right to it from that.
 std::vector<std::string> MissingForSharing() {
     std::vector<std::string> commands;
-    if (!fs::exists("/usr/sbin/sshd")) commands.emplace_back("sudo apt install openssh-server");
+    std::error_code none;
+    if (!fs::exists("/usr/sbin/sshd", none)) commands.emplace_back("sudo apt install openssh-server");
     const group* const scanners = getgrnam("scanner");
     if (!scanners || geteuid() == 0) return commands;
     std::array<gid_t, 256> groups{};
@@ -226,7 +227,7 @@ bool IsComputerName(std::string_view text) {
 LinkFailure AddComputer(const std::string& computer) {
     LinkFailure failure = LinkFailure::None;
     try {
-        WriteCopy(CopyOf(computer), AskForShares(computer));
+        if (!WriteCopy(CopyOf(computer), AskForShares(computer))) failure = LinkFailure::NotKept;
     } catch (LinkFailure why) {
         failure = why;
     }

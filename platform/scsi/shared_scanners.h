@@ -51,6 +51,7 @@ enum class LinkFailure {
     NoProgram,   // there, or one that speaks otherwise
     NotShared,
     Taken,
+    NotKept,  // here: no file can be written
 };
 
 LinkFailure AddComputer(const std::string& computer);
