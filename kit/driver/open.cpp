@@ -165,11 +165,9 @@ bool SDKDriverBaseC::ChooseOnlyScanner() {
         return model != models.end() && scanner.value != model->number;
     };
     std::erase_if(scanners, isOther);
-    // Those of other computers don't stand in for one that is here.
-    const auto isShared = [](const auto& scanner) {
-        return scanner.text.find(" on NET - ") != std::string::npos;
-    };
-    if (isChosen || !std::ranges::all_of(scanners, isShared)) std::erase_if(scanners, isShared);
+    // Those of other computers are never taken unasked: the chosen one may be switched off.
+    std::erase_if(scanners,
+                  [](const auto& scanner) { return scanner.text.find(" on NET - ") != std::string::npos; });
     const bool isOnlyOne = scanners.size() == 1 && !scanners.front().flag;
     const auto only = isOnlyOne ? ScannerChoice::Parse(scanners.front().text) : std::nullopt;
     const bool wasTried =
