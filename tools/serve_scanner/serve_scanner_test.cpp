@@ -123,6 +123,7 @@ TEST(SharedScanner, SaysWhatIsMissing) {
         {"scan@-reception", "touch " + root + "/started", "There is no scanner"},
         {"scan@../reception", "touch " + root + "/started", "There is no scanner"},
     };
+    At(office, "sample_scanner colour kestrel");
     for (const auto& [computer, ssh, words] : cases) {
         LetSsh(ssh);
         EXPECT_THAT(At(office, std::string("capture --choose ") + computer), HasSubstr(words)) << ssh;
