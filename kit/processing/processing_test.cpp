@@ -338,9 +338,38 @@ TEST_F(FilterDialog, OffersWhatSuitsThePages) {
 TEST_F(FilterDialog, HasGermanNamesForAll) {
     std::ifstream file(std::string(std::getenv("SCANNING_SOURCE")) + "/kit/dialogs/standard.loc");
     const std::string texts{std::istreambuf_iterator(file), {}};
+    const auto expectGerman = [&](const std::string& text) {
+        constexpr const char* codes[] = {"Codabar", "Code ", "EAN ", "UCC ", "UPC "};
+        const bool isName =
+            std::ranges::any_of(codes, [&](const char* code) { return text.starts_with(code); });
+        EXPECT_TRUE(text.empty() || isName || texts.find("English=" + text + "\nGerman=") != texts.npos)
+            << text;
+    };
+    const auto expectAllGerman = [&](HWND settings) {
+        for (HWND control = GetWindow(settings, GW_CHILD); control;
+             control = GetWindow(control, GW_HWNDNEXT)) {
+            expectGerman(WindowText(control));
+            const LRESULT choices = SendMessage(control, CB_GETCOUNT, 0, 0);
+            for (LRESULT choice = 0; choice < choices; ++choice) {
+                char text[256] = "";
+                SendMessage(control, CB_GETLBTEXT, static_cast<WPARAM>(choice),
+                            reinterpret_cast<LPARAM>(text));
+                expectGerman(text);
+            }
+        }
+        ClickControl(GetDlgItem(settings, IDCANCEL));
+    };
     Open([&](HWND dialog) {
-        for (const std::string& name : Items(dialog, Available))
-            EXPECT_NE(texts.find("English=" + name + "\nGerman="), texts.npos) << name;
+        for (const std::string& name : Items(dialog, Available)) {
+            expectGerman(name);
+            Mark(dialog, Available, {name.c_str()});
+            Click(dialog, Add);
+            Mark(dialog, Selected, {(name + " 1").c_str()});
+            if (!IsWindowEnabled(GetDlgItem(dialog, Configure))) continue;
+            user.onDialog(expectAllGerman);
+            Click(dialog, Configure);
+        }
+        Click(dialog, IDCANCEL);
     });
 }
 

@@ -192,8 +192,8 @@ class SDKTagBaseC {
 
     bool IsSaved();
     bool IsKept();                // ... or others are in its place
-    std::set<std::string> KeptNames();
     bool SaysWhatIsKept() const;  // its row does: whether it is saved, or what else becomes of its value
+    std::set<std::string> KeptNames();
     bool IsOfConnection() const { return row_.isOfConnection; }
     bool AcceptsReportedValue() const { return row_.reported.value_or(true); }
     bool IsReport() const { return row_.isReport; }

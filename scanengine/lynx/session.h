@@ -164,7 +164,7 @@ class CScanSession {
     OpenModule driver_;
     std::optional<DriverPaper> usersPaper_;  // while the driver has this control's instead
     Paper lent_;                             // what this control has wanted last
-    std::optional<LONG> scanType_;  // of the last scan, whatever is chosen meanwhile
+    std::optional<LONG> scanType_;           // of the last scan, whatever is chosen meanwhile
     LONG sheet_ = 0;
     bool hasStack_ = false;  // it has brought a page, and not come to its end
     bool hasMicrReader_ = false;

@@ -158,8 +158,7 @@ void ChooseModel(const std::string& driver, const Sample& sample, bool isColour)
            {"Connection", connection == "Still Image" || connection == "Network" ? "" : connection}});
     const std::string settings = driver + "-" + model;
     const bool isKnown = std::ranges::count(ReadIniSections("setscan.ini"), settings) > 0;
-    if (!isKnown || HasOwnRoot())
-        Write("setscan.ini", settings, {{"PageSize", "Letter - 8.5 x 11 in"}});
+    if (!isKnown || HasOwnRoot()) Write("setscan.ini", settings, {{"PageSize", "Letter - 8.5 x 11 in"}});
     for (const std::string side : {"", "(1)", "(-1)"}) {  // some drivers have both in one, others apart
         Write("setscan.ini", settings,
               {{"SamplesPerPixel" + side, isColour ? "3" : "1"},
