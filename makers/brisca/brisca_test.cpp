@@ -327,11 +327,12 @@ TEST(TextDirection, IsSeenForEachQuarterTurn) {
 }
 
 TEST(PrintedText, IsReadInAllCellsOfATable) {
-    constexpr int columns = 9, rows = 14, width = 240, height = 44, left = 1110, top = 580;
+    constexpr int columns = 9, rows = 40, width = 240, height = 44, left = 1110, top = 580;
     Image letter(Draw("letter", sim::ImageKind::Grey)), table(columns * width, rows * height, 8);
     for (int y = 0; y < rows * height; ++y)
         for (int column = 0; column < columns; ++column)  // the letter's date
             std::copy_n(letter.Row(top + y % height) + left, 180, table.Row(y) + column * width);
+    table.described.xResolution = 600;  // so small a sheet is usually read sooner
     const OcrPlace place{.width = columns * width, .lines = rows * height};
     EXPECT_TRUE(Find<decltype(SetOcrFunc)>("OCRmodule.dll", "SetOcrFunc")(&table.described, &place));
     std::string text(Find<decltype(GetOcrInfo)>("OCRmodule.dll", "GetOcrInfo")(), '\0');

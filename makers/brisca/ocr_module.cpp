@@ -33,14 +33,39 @@ double OwnSeconds() {  // others may keep the machine busy
     return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
 }
 
-// A raster of dots looks like more words than anybody writes. What is read until the end stays.
-void ReadWords(tesseract::TessBaseAPI& reader, double squareInches) {
-    constexpr double least = 1, perSquareInch = 0.06;  // twice what a page of figures takes
-    double end = OwnSeconds() + std::max(least, squareInches * perSquareInch);
+// False: it took longer.
+bool ReadWithin(tesseract::TessBaseAPI& reader, double seconds) {
+    double end = OwnSeconds() + seconds;
     tesseract::ETEXT_DESC watch;
     watch.cancel_this = &end;
     watch.cancel = [](void* end, int) { return OwnSeconds() > *static_cast<double*>(end); };
-    reader.Recognize(&watch);
+    return reader.Recognize(&watch) == 0;
+}
+
+// Whether the words that have been read so far are some: the reader is sure of letters, and never of dots.
+bool FindsPrint(tesseract::TessBaseAPI& reader) {
+    constexpr float least = 50;  // percent; letters have 80 and more, dots up to 35
+    const std::unique_ptr<tesseract::ResultIterator> word(reader.GetIterator());
+    if (!word) return false;
+    float sureness = 0, words = 0;
+    do {
+        const std::unique_ptr<char[]> text(word->GetUTF8Text(tesseract::RIL_WORD));
+        if (!text || !text[0] || text[0] == ' ') continue;  // not read yet
+        sureness += word->Confidence(tesseract::RIL_WORD);
+        ++words;
+    } while (word->Next(tesseract::RIL_WORD));
+    return sureness > least * words;
+}
+
+// A raster of dots looks like more words than anybody writes, and would hold up the stack. Print is read to its end, however
+// long this computer takes.
+void ReadWords(tesseract::TessBaseAPI& reader, const LightPicture& picture, double dotsPerInch) {
+    constexpr double least = 1, perSquareInch = 0.06;  // twice what a page of figures takes
+    double seconds = std::max(least, picture.width / dotsPerInch * picture.lines / dotsPerInch * perSquareInch);
+    while (!ReadWithin(reader, seconds) && FindsPrint(reader)) {
+        reader.SetRectangle(0, 0, picture.width, picture.lines);  // begins anew
+        seconds *= 4;
+    }
 }
 
 bool Read(const BriscaImage& image, const OcrPlace& place, std::string& text) {
@@ -53,8 +78,7 @@ bool Read(const BriscaImage& image, const OcrPlace& place, std::string& text) {
                      [&](tesseract::TessBaseAPI& reader) {
                          reader.SetVariable("tessedit_char_whitelist", LettersOf(place.font));
                          reader.SetPageSegMode(tesseract::PSM_SINGLE_BLOCK);
-                         const double dots = std::max<double>(image.xResolution, 1);
-                         ReadWords(reader, picture.width / dots * picture.lines / dots);
+                         ReadWords(reader, picture, std::max<double>(image.xResolution, 1));
                          const std::unique_ptr<char[]> found(reader.GetUTF8Text());
                          text = found ? found.get() : "";
                          while (!text.empty() && (text.back() == '\n' || text.back() == ' ')) text.pop_back();
