@@ -185,13 +185,31 @@ class PageInParts {
         return partLength * depth;
     }
 
+    // Light letters on dark ground: between dark parts, along the piece.
+    bool HasLightWriting(const Piece& piece) const {
+        constexpr int broadestStroke = 4, least = 10;
+        const int width = piece.right - piece.left, height = piece.bottom - piece.top,
+                  first = piece.top * columns_ + piece.left, step = width > height ? 1 : columns_,
+                  nextLine = width > height ? columns_ : 1;
+        int sum = 0;
+        for (int line = 0; line < std::min(width, height); ++line) {
+            int light = broadestStroke + 1;
+            for (int i = 0; i < std::max(width, height); ++i) {
+                const bool isDark = 4 * dots_[At(first + line * nextLine + i * step)] >= 3 * side_ * side_;
+                if (isDark && light <= broadestStroke) sum += light;
+                light = isDark ? 0 : light + 1;
+            }
+        }
+        return sum >= least;
+    }
+
     // Broader bars at the edge may have white letters.
     bool LiesBehindSheet(const Piece& piece, const Bar& bar) const {
         constexpr double deepest = 25, broadest = 5, broadestWedge = 15;
         const double filled = bar.ink / (bar.length * bar.breadth),
                      boxFilled = piece.ink / ((piece.right - piece.left) * (piece.bottom - piece.top));
         return filled > 0.75 && bar.breadth < (boxFilled < 0.6 ? broadestWedge : broadest) &&
-               DepthFromEdge(piece) < deepest;
+               DepthFromEdge(piece) < deepest && !HasLightWriting(piece);
     }
 
     void FindWriting() {

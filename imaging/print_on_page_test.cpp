@@ -113,6 +113,12 @@ const PageCase cases[] = {
          cairo_fill(page);
      },
      152, 70},
+    {"light letters in a dark band at the edge", false,
+     [](cairo_t* page) {
+         DrawLine(page, 0, 4.5, a4Width, 4.5, 9);
+         cairo_set_operator(page, CAIRO_OPERATOR_CLEAR);
+         Write(page, 30, 8, "Annual Report", 12);
+     }},
     {"a table below its dark heading", false,
      [](cairo_t* page) {
          DrawLine(page, 20, 20, 190, 20, 6);
