@@ -251,6 +251,18 @@ TEST(Mink, RemovesSpecks) {
                 ElementsAre("######", "######", "####.#", "####..", "######"));
 }
 
+TEST(Mink, KeepsStrokesThatArePrintedAsDots) {
+    for (const int dotsPerInch : {150, 200}) {
+        const int apart = dotsPerInch / 72;  // as a printer's pins stand
+        Bitmap page(80, 80, 1, dotsPerInch);
+        for (int pin = 0; pin < 7; ++pin) page.Row(20 + pin * apart)[4] = 0x80;
+        ZELK_IMG_PRM parameters = With([](ZELK_IMG_PRM& p) { p.noise_matrix = 3, p.noise_kind = 1; });
+        EXPECT_EQ(execute(&page.record, &parameters), 0);
+        for (int pin = 0; pin < 7; ++pin)
+            EXPECT_EQ(page.Row(20 + pin * apart)[4], 0x80) << dotsPerInch << ' ' << pin;
+    }
+}
+
 TEST(Mink, TurnsUpToTwentyDegrees) {
     const struct {
         double angle;

@@ -170,7 +170,8 @@ class SpeckFields {
 }  // namespace
 
 void RemoveDust(const WritableRows& page, int largest, int dotsPerInch) {
-    const int millimetre = std::max(dotsPerInch / 25, 4), gap = millimetre / 4, near = millimetre / 2 + 1;
+    const int millimetre = std::max(dotsPerInch / 25, 4), gap = (millimetre + 2) / 4,
+              near = millimetre / 2 + 1;
     struct Speck {
         RECT box;
         bool drawsLine;
