@@ -46,7 +46,8 @@ void Deskew(Page& page, ZELK_IMG_PRM& parameters, PaperSearch& search) {
     if (turned) parameters.deskewAngle = angle;
     if (turned && angle != 0) {
         const int x = page.width / 2, y = page.height / 2;
-        page = Rotate(page, angle, {static_cast<double>(x), static_cast<double>(y)}, parameters.smoothing);
+        page = Rotate(page, angle, {static_cast<double>(x), static_cast<double>(y)}, parameters.smoothing,
+                      IsOnWhite(parameters) ? Shade::White : Shade::Black);
         search.Follow(
             {static_cast<double>(x), static_cast<double>(y), 2 * x + 1, 2 * y + 1, -angle * degrees});
     }

@@ -21,8 +21,8 @@ void Mirror(Page& page);
 struct Pivot {
     double x, y;  // whole or half pixels
 };
-// The page turned in the same size; what comes in from outside is black.
-Page Rotate(const Page& page, double angle, Pivot pivot, bool smooth);
+// The page turned in the same size. `outside` is what comes in there.
+Page Rotate(const Page& page, double angle, Pivot pivot, bool smooth, Shade outside = Shade::Black);
 
 // The rectangle as a page of its own, black where it lies outside.
 Page Cut(const Page& page, std::int64_t left, std::int64_t top, int width, int height);

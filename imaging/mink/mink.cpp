@@ -16,7 +16,7 @@ int ZELK_ImgFlt_Execute(ZELK_IMG_INF* image, ZELK_IMG_PRM* parameters) {
 }
 
 int ImgFltIsSupportDskwCrpEnhMode(int) {
-    return 0;
+    return 1;
 }
 
 int nZelk_ImgFlt = 0;

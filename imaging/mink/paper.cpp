@@ -46,6 +46,10 @@ static std::optional<PaperPlace> LookForPaper(const Page& page, const ZELK_IMG_P
     Page seen = page;
     if (page.bits == 4) seen = WithBytes(page);
     if (page.bits == 24 && page.order == luminanceFirst) seen = MakeGrey(page);
+    if (IsOnWhite(parameters)) {
+        const PixelRows rows = seen.AsRows();
+        return PaperPlace{AllOf(rows, FindPrintAngle(rows, dotsPerInch, page.bits == 1))};
+    }
     // The strip is left out: painted it would be darker than what lies behind the paper.
     const bool isLeft = parameters.maskSide == 1, isRight = parameters.maskSide == 2;
     const int strip = parameters.deskew != 0 && (isLeft || isRight) ? parameters.maskWidth : 0;

@@ -6,6 +6,11 @@
 #include "imaging/mink/page.h"
 #include "imaging/sheet/sheet.h"
 
+inline bool IsOnWhite(const ZELK_IMG_PRM& parameters) {
+    return parameters.knowsSize == sizeIsKnown && parameters.isOnWhite;
+}
+
+// On white it is the whole page, as crooked as its print.
 std::optional<PaperPlace> FindPaper(const Page& page, const ZELK_IMG_PRM& parameters);
 
 // For all filters of a call: they look once, and follow the paper when the page is turned.

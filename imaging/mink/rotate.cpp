@@ -26,7 +26,7 @@ void CopyRow(const Page& page, TurnedRow at, int from, int end, const Page& turn
     }
 }
 
-void CopyPlaces(const Page& page, double angle, Pivot pivot, const Page& turned) {
+void CopyPlaces(const Page& page, double angle, Pivot pivot, Shade outside, const Page& turned) {
     const int cosine = static_cast<int>(std::cos(angle) * one),
               sine = static_cast<int>(std::sin(angle) * one);
     ForRowBands(page.height, page.rowBytes, [&](int first, int last) {
@@ -38,8 +38,8 @@ void CopyPlaces(const Page& page, double angle, Pivot pivot, const Page& turned)
             KeepInside(at.x, at.stepX, std::int64_t{page.width} << fractionBits, from, end);
             KeepInside(at.y, at.stepY, std::int64_t{page.height} << fractionBits, from, end);
             at.Advance(from);
-            turned.Paint(y, 0, from, Shade::Black);
-            turned.Paint(y, end, page.width, Shade::Black);
+            turned.Paint(y, 0, from, outside);
+            turned.Paint(y, end, page.width, outside);
             CopyRow(page, at, from, end, turned, y);
         }
     });
@@ -55,16 +55,23 @@ void PutNibbles(const Page& bytes, const Page& page) {
     }
 }
 
+Paper PaperOf(const Page& page, Shade shade) {
+    const bool isWhite = shade == Shade::White;
+    if (page.bits == 1) return Paper(isWhite ? 0 : 1);
+    const std::uint8_t light = isWhite ? 255 : 0;
+    return page.order == 2 ? Paper(light, 128, 128) : Paper(light);
+}
+
 }  // namespace
 
-Page Rotate(const Page& page, double angle, Pivot pivot, bool smooth) {
+Page Rotate(const Page& page, double angle, Pivot pivot, bool smooth, Shade outside) {
     Page turned(page, page.width, page.height, page.bits);
     if (!smooth && page.bits > 1) {
-        CopyPlaces(page, angle, pivot, turned);
+        CopyPlaces(page, angle, pivot, outside, turned);
         return turned;
     }
     if (page.bits == 4) {
-        PutNibbles(Rotate(WithBytes(page), angle, pivot, true), turned);
+        PutNibbles(Rotate(WithBytes(page), angle, pivot, true, outside), turned);
         return turned;
     }
     const double right = (page.width - 1) / 2.0 - pivot.x, down = (page.height - 1) / 2.0 - pivot.y;
@@ -74,7 +81,6 @@ Page Rotate(const Page& page, double angle, Pivot pivot, bool smooth) {
                           .width = page.width,
                           .lines = page.height,
                           .angle = -angle * 180 / std::numbers::pi};
-    const Paper black = page.bits == 1 ? Paper(1) : page.order == 2 ? Paper(0, 128, 128) : Paper(0);
-    TurnUpright(page.AsRows(), area, black, turned.Row(0), turned.rowBytes);
+    TurnUpright(page.AsRows(), area, PaperOf(page, outside), turned.Row(0), turned.rowBytes);
     return turned;
 }

@@ -56,10 +56,11 @@ void OspreyDriverC::OnStart() {
     hasAutoColour = IsSwitchedOn("AutoColor") && !isMonochrome;
     tellsImprint = IsSwitchedOn("OutputLastPageEndorser");
     prohibitsCompression = IsSwitchedOn("ProhibitCompression");
-    auto* findsPaper = mink_.Find<decltype(ImgFltIsSupportDskwCrpEnhMode)>("ImgFltIsSupportDskwCrpEnhMode");
+    auto* needsNoBlack = mink_.Find<decltype(ImgFltIsSupportDskwCrpEnhMode)>("ImgFltIsSupportDskwCrpEnhMode");
     constexpr int modelClass = 4;
-    hasDetectionLevel =
-        (findsPaper(modelClass) != 0 || IsSwitchedOn("DetectionLevel")) && !IsSwitchedOn("NoDetectionLevel");
+    const bool goesByRollers = IsSwitchedOn("NoDetectionLevel");
+    hasDetectionLevel = IsSwitchedOn("DetectionLevel") && !goesByRollers;
+    straightensOnWhite = needsNoBlack(modelClass) != 0 && !goesByRollers;
     ReadOwnCurves();
     AddOwnSizes();
     RefreshTagIds();

@@ -51,6 +51,7 @@ struct ScanPlan {
     bool removesBlankPages = false;
     bool looksForPencil = false;  // on pages in black and white, which come in grey for it
     bool crops = false, straightens = false, removesBorder = false;
+    bool asksPrint = false;  // how pages lie, before white rollers
     bool isOfUnknownSize = false;
     bool keepsSize = false;  // of the page, while it is cropped
     bool hasMargin = false;
@@ -67,7 +68,7 @@ struct ScanPlan {
     bool LeavesPagesOut() const {
         return removesBlankPages || leavesControlSheetsOut || LeavesSeparatorsOut();
     }
-    bool SeesWholeSheet() const { return crops || straightens || hasMargin; }
+    bool SeesWholeSheet() const { return crops || (straightens && !asksPrint) || hasMargin; }
     bool EndsWithPaper() const { return crops && !keepsSize; }  // however long that is
     // The computer makes the picture of what the scanner has seen.
     bool HasFilters() const {
@@ -103,6 +104,7 @@ class OspreyDriverC final : public WendrelDriverC {
     bool hasAutoColour = false;
     bool isMonochrome = false;
     bool hasDetectionLevel = false;
+    bool straightensOnWhite = false;    // where rollers aren't black
     bool tellsImprint = false;          // with each page
     bool prohibitsCompression = false;  // by the scanner
     int modeBeforeAutoColour = 0;       // of "MyMode"

@@ -654,6 +654,29 @@ TEST_F(Osprey, PicturesThatNeverEndDontFillTheMemory) {
     }
 }
 
+// Nobody sees a page's edges there, so its print tells how it lies.
+TEST_F(Osprey, MakesCrookedPrintUprightBeforeWhiteRollers) {
+    TearDown();
+    Start("white rollers");
+    for (const int deskew : {1, 3}) {
+        Choose(ImageKind::Grey, true);
+        host->Set(setting::Deskew, deskew);
+        host->Set(setting::RemoveBlankPages, deskew != 1);  // which looks for paper
+        PutPaper("skewed");
+        const auto pages = host->ScanAll();
+        ASSERT_EQ(pages.size(), 2u) << host->ErrorText(host->end);
+        const int width = pages[0].tags.at(tag::ImageWidth);
+        const auto upright =
+            Photograph("letter", SheetSide::Front, {.width = width * 6, .kind = ImageKind::Grey});
+        const auto crooked =
+            Photograph("skewed", SheetSide::Front, {.width = width * 6, .kind = ImageKind::Grey});
+        EXPECT_LT(Difference(pages[0].data, upright, width), Difference(crooked, upright, width) / 2);
+        EXPECT_EQ(pages[0].data.size(), upright.size());
+        for (const DeliveredPage& page : pages)
+            EXPECT_LT(std::max(page.data.front(), page.data.back()), 10) << "white corners, counted as ink";
+    }
+}
+
 TEST_F(Osprey, LearnsThePagesLength) {
     Choose(ImageKind::Colour, true);
     host->Set(setting::LengthControl, 1);

@@ -53,7 +53,9 @@ ScanPlan OspreyDriverC::MakePlan() {
                   .separators = static_cast<int>(GetTagLong("DetectJobSep"))};
     // Only cropping finds out where paper ends whose size nobody has told.
     plan.isOfUnknownSize = IsOn("LengthControl") || (IsOn("DetectPageSize") && IsHandFed());
-    if (plan.straightens && plan.isOfUnknownSize) plan.crops = true;
+    const bool isOnWhite = straightensOnWhite && !GetFeatures().hasBlackRollers;
+    if (plan.straightens && plan.isOfUnknownSize && !isOnWhite) plan.crops = true;
+    plan.asksPrint = plan.straightens && isOnWhite && !plan.crops;
     plan.keepsSize = plan.crops && IsOn("CropOption") && !plan.isOfUnknownSize;
     const bool isCalendar = IsOn("DuplexType"), isSideways = plan.joinsSides && IsQuarterTurned(*this);
     plan.turnsBacks = isCalendar != isSideways;

@@ -8,10 +8,14 @@ namespace {
 
 constexpr TagLong readsSkewOnly = 1124;  // of "Deskew2": the scanner straightens, the computer doesn't
 
-// ---- Straightening and cropping. The paper's edge must be seen
+// ---- Straightening and cropping. The paper's edge must be seen, or print that tells how it lies
 
 bool CanFindPaper(SDKTagBaseC& tag) {
     return Osprey(tag).hasDetectionLevel || Has<&Features::hasBlackRollers>(tag);
+}
+
+bool CanStraighten(SDKTagBaseC& tag) {
+    return Osprey(tag).straightensOnWhite || CanFindPaper(tag);
 }
 
 TagLong FetchDeskew(SDKTagBaseC& tag, int) {
@@ -101,8 +105,8 @@ std::span<const Setting> ProcessingChoices() {
         {.id = 1812, .name = "CropOption", .choice = List({0, 1}), .enabled = IsOn<"Crop2">, .readOnly = IsSideLocked},
         {.id = 1796, .name = "BorderRemoval", .choice = List({0, 1}), .enabled = Has<&Features::hasBlackRollers>,
          .readOnly = IsSideLocked},
-        {.id = 1110, .name = "Deskew2", .choice = List({0, 1, 3, readsSkewOnly}), .enabled = CanFindPaper, .readOnly = IsSideLocked},
-        {.name = "DeskewCheckbox", .choice = List({0, 1}), .enabled = CanFindPaper, .readOnly = IsSideLocked, .saved = false,
+        {.id = 1110, .name = "Deskew2", .choice = List({0, 1, 3, readsSkewOnly}), .enabled = CanStraighten, .readOnly = IsSideLocked},
+        {.name = "DeskewCheckbox", .choice = List({0, 1}), .enabled = CanStraighten, .readOnly = IsSideLocked, .saved = false,
          .fetch = FetchDeskew, .store = StoreDeskew, .viewOf = {"Deskew2"}},
         {.name = "DeskewOption", .choice = List({0, 1}), .enabled = CanHaveDeskewOption, .readOnly = IsSideLocked, .saved = false,
          .fetch = FetchDeskewOption, .store = StoreDeskewOption, .viewOf = {"Deskew2"}},

@@ -214,6 +214,24 @@ TEST_F(OspreyUser, AnotherHueIsNoLongerThePreset) {
     });
 }
 
+// Cropping needs the paper's edges, and print tells how it lies.
+TEST_F(OspreyUser, PagesAreStraightenedBeforeWhiteRollers) {
+    constexpr int advanced = 1142, crop = 1630, straighten = 1631;
+    TearDown();
+    Start("white rollers");
+    Choose(ImageKind::Grey, false);
+    Open([&](HWND dialog) {
+        OpenInner(dialog, advanced, [&](HWND inner) {
+            EXPECT_FALSE(IsWindowEnabled(GetDlgItem(inner, crop)));
+            EXPECT_TRUE(IsWindowEnabled(GetDlgItem(inner, straighten)));
+            Click(inner, straighten);
+            Click(inner, IDOK);
+        });
+        Click(dialog, IDOK);
+    });
+    EXPECT_EQ(host->Get(1110), 1);
+}
+
 TEST_F(OspreyUser, PageSizesOfTheUsersOwnAreCutWithTheirArea) {
     constexpr int sizes = 1110, remove = 103;
     const std::string scanner = ScannerId(), file = Folder() + scanner + ".ini";

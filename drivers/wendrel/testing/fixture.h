@@ -38,6 +38,7 @@ inline const std::vector<SimulatedDevice>& Devices() {
         {"two imprinters", "MWF 3577", "lapwing", {{"Imprinter", "pre,post"}}},
         {"watched by the driver", "MWF 3577", "lapwing", {{"WaitsForPaper", "0"}}},
         {"for short pages", "MWF 3577", "lapwing", {{"LongPaper", "0"}}},
+        {"white rollers", "DT-R4826", "osprey", {{"Without", "FBlkRll,BBlkRll"}}},
         {"MWF 3577 USB", "MWF 3577", "lapwing", {{"Connection", "Still Image"}}},
         {"DT-L3178M USB", "DT-L3178M", "bittern", {{"Connection", "Still Image"}, {"HighSpeed", "0"}}},
         {"DT-R4627M USB", "DT-R4627M", "osprey", {{"Connection", "Still Image"}}},

@@ -78,7 +78,7 @@ void FilterSheets::TellSize(const Picture& picture, ZELK_IMG_PRM& how) const {
 ZELK_IMG_PRM FilterSheets::ParametersFor(const Picture& picture, const PictureFilter& filter) const {
     ZELK_IMG_PRM how = filter.filter.parameters;
     how.blackLevel = static_cast<BYTE>(picture.backLevel);
-    how.paper = paper_;
+    if (!how.isOnWhite) how.paper = paper_;  // else print tells
     TellSize(picture, how);
     ClipAreas(how, picture.image.lines);
     how.fixSizeX = how.crop ? 0 : static_cast<DWORD>(std::min(filter.width, picture.image.width));
@@ -86,7 +86,7 @@ ZELK_IMG_PRM FilterSheets::ParametersFor(const Picture& picture, const PictureFi
     const auto first = lies_.find(picture.number & ~second);
     const auto front = lies_.find(FrontWindow);
     const bool isSecond = picture.number & second;
-    if (!isSecond && picture.IsFront()) return how;
+    if (!isSecond && (picture.IsFront() || how.isOnWhite)) return how;  // a back has print of its own
 
     const auto known = isSecond ? first : front;
     if (known == lies_.end()) return how;

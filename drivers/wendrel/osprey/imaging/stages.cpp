@@ -44,6 +44,7 @@ PictureFilter OspreyDriverC::MakePictureFilter(int window) {
                           .isNegative = IsOn("ReverseImage")};
     ZELK_IMG_PRM& how = picture.filter.parameters;
     how.deskew = plan_.straightens;
+    how.isOnWhite = plan_.asksPrint;
     how.smoothing = GetTagLong("Deskew2") == 3;
     how.crop = plan_.crops;
     if (how.crop)  // parts of the page have no place then
