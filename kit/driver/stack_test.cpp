@@ -418,6 +418,10 @@ TEST_F(Stack, ComesFromTheScannerThatTheUserHasChosen) {
     ::Refill(*twin, "letter");
     int asked = 0;
     user.onEveryDialog([&](HWND dialog) {
+        constexpr int defaultPageSize = 1502;
+        if (const HWND size = GetDlgItem(dialog, defaultPageSize)) {
+            EXPECT_GT(GetWindowTextLength(size), 0) << "the twin has some";
+        }
         ++asked;
         ClickControl(GetDlgItem(dialog, IDCANCEL));
     });

@@ -312,7 +312,8 @@ void FollowChosenScanner(SettingOwner& driver) {
     if (!scanners.IsList()) return;
     const SDKAsciiChoiceItemC* item = scanners.FindAsciiItem(scanner->GetAscii());
     const int model = item ? item->value : 0;
-    if (std::exchange(state.model, model) != model) driver.ReloadPageSizes();
+    const bool isOther = std::exchange(state.model, model) != model;  // or has been looked for in vain
+    if (isOther || (model && state.capabilities.pageSizes.empty())) driver.ReloadPageSizes();
 }
 
 SDKChoiceBaseC DefaultPageSizes(SDKTagBaseC& tag) {
