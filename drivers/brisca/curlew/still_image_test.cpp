@@ -5,7 +5,8 @@ TEST(CurlewOnStillImage, ItsScannerHasItsName) {
     for (const char* product : {"KT-57", "KT-52"}) {
         const auto scanner =
             AddScanner({{"Connection", "Still Image"}, {"Product", product}}, "Brisca KT-52/57");
-        WritePrivateProfileString("curlew", "Connection", nullptr, "setscan.ini");
+        for (const char* choice : {"Model", "Connection"})
+            WritePrivateProfileString("curlew", choice, nullptr, "setscan.ini");
         {
             DriverHost host("curlew");
             ASSERT_EQ(host.result, 0) << host.ErrorText(host.result);

@@ -57,7 +57,8 @@ class Nightjar : public testing::Test {
         scanner = sim::FindScanner(name);
         scanner->PowerCycle();
         scanner->PlugIn();
-        WritePrivateProfileString("nightjar", "Connection", nullptr, "setscan.ini");
+        for (const char* choice : {"Model", "Connection"})
+            WritePrivateProfileString("nightjar", choice, nullptr, "setscan.ini");
         host.emplace("nightjar");
         ASSERT_EQ(host->result, 0) << host->ErrorText(host->result);
         host->Set(tag::XResolution, resolution);

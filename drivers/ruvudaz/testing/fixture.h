@@ -90,7 +90,8 @@ class Ruvudaz : public testing::Test, protected DialogUser {
         scanner->PowerCycle();
         scanner->PlugIn();
         PutPaper(paper);
-        WritePrivateProfileString(driver, "Connection", nullptr, "setscan.ini");
+        for (const char* choice : {"Model", "Connection"})
+            WritePrivateProfileString(driver, choice, nullptr, "setscan.ini");
         host.emplace(driver);
         ASSERT_EQ(ErrorNumber(host->result), 0) << host->ErrorText(host->result);
         host->Set(tag::XResolution, resolution);
