@@ -4,29 +4,8 @@
 #include <cmath>
 #include <iterator>
 
-#include "makers/comm_ui/named_values.h"
+#include "makers/comm_ui/edit_list.h"
 #include "platform/system/module.h"
-#include "platform/system/text.h"
-
-namespace {
-
-enum Result : int { Done = 0, Failed = 1 };
-
-// Lets the user work on the list, unless the caller only wants to know it.
-template <typename List, typename Take>
-int Edit(HWND owner, const char* file, NamedList list, List* result, LONG* chosen, Take take) {
-    if (!file || !result) return Failed;
-    list.Read(file);
-    if (chosen && EditNamedList(owner, list, *chosen) && !list.Write(file)) return Failed;
-    result->count = static_cast<LONG>(list.items.size());
-    for (std::size_t i = 0; i < list.items.size(); ++i) {
-        CopyText(list.items[i].name, result->items[i].name, sizeof(result->items[i].name));
-        take(list.items[i].values, result->items[i]);
-    }
-    return Done;
-}
-
-}  // namespace
 
 int CommUICustomSize(HWND owner, const char* file, const CommUISizeLimits* limits, CommUISizes* sizes,
                      LONG* chosen) {
@@ -42,7 +21,7 @@ int CommUICustomSize(HWND owner, const char* file, const CommUISizeLimits* limit
         .fields = {
             {"&Width (mm):", 1, minimumWidth, maximumWidth, within(2100, minimumWidth, maximumWidth)},
             {"&Length (mm):", 1, minimumLength, maximumLength, within(2970, minimumLength, maximumLength)}}};
-    return Edit(owner, file, list, sizes, chosen, [](const std::vector<int>& values, CommUISize& size) {
+    return EditList(owner, file, list, sizes, chosen, [](const std::vector<int>& values, CommUISize& size) {
         size.width = values[0];
         size.length = values[1];
     });
@@ -57,13 +36,13 @@ int CommUICustomGamma(HWND owner, const char* file, BYTE kind, CommUICurves* cur
         list.fields.push_back({"&Brightness (%):", 0, 50, 150, 100});
         list.fields.push_back({"&Contrast (%):", 0, 50, 150, 100});
     }
-    return Edit(owner, file, list, curves, chosen,
-                [&](const std::vector<int>& values, CommUINamedCurve& item) {
-                    item.curve = {.gamma = static_cast<DWORD>(values[0])};
-                    if (kind != CommUIColour) return;
-                    item.curve.brightness = static_cast<DWORD>(values[1]);
-                    item.curve.contrast = static_cast<DWORD>(values[2]);
-                });
+    return EditList(owner, file, list, curves, chosen,
+                    [&](const std::vector<int>& values, CommUINamedCurve& item) {
+                        item.curve = {.gamma = static_cast<DWORD>(values[0])};
+                        if (kind != CommUIColour) return;
+                        item.curve.brightness = static_cast<DWORD>(values[1]);
+                        item.curve.contrast = static_cast<DWORD>(values[2]);
+                    });
 }
 
 int CommUIGetGammaTable(CommUICurve curve, BYTE kind, CommUITables* tables) {

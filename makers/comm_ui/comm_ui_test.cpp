@@ -1,10 +1,11 @@
-#include "makers/comm_ui/comm_ui.h"
+#include "makers/comm_ui/drop_outs.h"
 
 #include <gmock/gmock.h>
 
 #include <cstdlib>
 #include <filesystem>
 
+#include "platform/controls/controls.h"
 #include "platform/dialogs/dialog_faults.h"
 #include "platform/system/locale.h"
 #include "platform/system/module.h"
@@ -67,6 +68,41 @@ TEST_F(CommUI, KeepsSizesThatTheScannerTakes) {
     EXPECT_STREQ(read.items[0].name, "Размер для квитанций");
     EXPECT_EQ(read.items[0].width, 805);
     EXPECT_EQ(read.items[0].length, 3000);
+}
+
+TEST_F(CommUI, KeepsTheColoursOfEachForm) {
+    auto* edit = FindExport<decltype(MCDEditConditions)>(LoadLibrary("MCDControl.dll"), "MCDEditConditions");
+    constexpr int remove = 103, second = firstNumber + 1, tolerance = firstNumber + 3;
+    MCDConditions conditions;
+    LONG chosen = -1;
+    user.onDialog([](HWND dialog) {
+        EXPECT_THAT(CheckPages(dialog, ""), IsEmpty());
+        Type(dialog, name, "Tax forms");  // red and blue
+        Press(dialog, save);
+        Type(dialog, name, "Orders");
+        PressKey(GetDlgItem(dialog, second), VK_UP);
+        Type(dialog, tolerance, "40");
+        Press(dialog, IDOK);
+    });
+    ASSERT_EQ(edit(0, file, &conditions, &chosen), 0);
+    ASSERT_EQ(conditions.count, 2);
+    EXPECT_EQ(chosen, 1);
+    EXPECT_THAT(conditions.items[0].hues, testing::ElementsAre(0, 220, -1));
+
+    user.onDialog([](HWND dialog) {  // the second one is marked
+        EXPECT_EQ(WindowText(GetDlgItem(dialog, tolerance)), "40");
+        SendMessage(GetDlgItem(dialog, 100), LB_SETCURSEL, 0, 0);
+        SendMessage(dialog, WM_COMMAND, MAKELONG(100, LBN_SELCHANGE), 0);
+        Press(dialog, remove);
+        Press(dialog, IDOK);
+    });
+    ASSERT_EQ(edit(0, file, &conditions, &chosen), 0);
+    EXPECT_EQ(chosen, -1);
+    ASSERT_EQ(edit(0, file, &conditions, nullptr), 0);
+    ASSERT_EQ(conditions.count, 1);
+    EXPECT_STREQ(conditions.items[0].name, "Orders");
+    EXPECT_THAT(conditions.items[0].hues, testing::ElementsAre(0, 180, -1));
+    EXPECT_EQ(conditions.items[0].tolerance, 40);
 }
 
 TEST_F(CommUI, ForgetsCurvesOfADialogThatIsCancelled) {

@@ -32,20 +32,24 @@ DialogTemplate MakeTemplate(const NamedList& list) {
     dialog.fontName = "MS Shell Dlg";
     dialog.fontSize = 8;
     dialog.width = buttons + 57 + margin;
-    dialog.height = 110;
+    const int rows = static_cast<int>(list.fields.size()) + 1;
+    dialog.height = static_cast<short>(std::max(110, rows * rowHeight + 38));
 
     AddControl(dialog, "LISTBOX", "", LBS_NOTIFY | WS_BORDER | WS_VSCROLL | WS_TABSTOP, ItemList, margin,
                margin, listWidth, dialog.height - 2 * margin);
     int y = margin;
-    const auto addField = [&](const char* label, int id) {
+    const auto addField = [&](const char* label, int id, bool isChosen) {
         AddControl(dialog, "STATIC", InUsersLanguage(label), 0, IDC_STATIC, labels, y + 2, labelWidth - 3, 9);
-        AddControl(dialog, "EDIT", "", ES_AUTOHSCROLL | WS_BORDER | WS_TABSTOP, id, fields, y, fieldWidth,
-                   13);
+        if (isChosen)
+            AddControl(dialog, "COMBOBOX", "", CBS_DROPDOWNLIST | WS_TABSTOP, id, fields, y, fieldWidth, 120);
+        else
+            AddControl(dialog, "EDIT", "", ES_AUTOHSCROLL | WS_BORDER | WS_TABSTOP, id, fields, y, fieldWidth,
+                       13);
         y += rowHeight;
     };
-    addField("&Name:", ItemName);
+    addField("&Name:", ItemName, false);
     for (std::size_t i = 0; i < list.fields.size(); ++i)
-        addField(list.fields[i].label, FirstField + static_cast<int>(i));
+        addField(list.fields[i].label, FirstField + static_cast<int>(i), !list.fields[i].choices.empty());
     const auto addButton = [&](const char* text, int id, int x, int top, int width, DWORD style) {
         AddControl(dialog, "BUTTON", InUsersLanguage(text), style | WS_TABSTOP, id, x, top, width, 14);
     };
@@ -71,6 +75,26 @@ struct ListDialog {
         return text;
     }
 
+    void FillChoices() const {
+        for (std::size_t i = 0; i < list.fields.size(); ++i)
+            for (const char* choice : list.fields[i].choices)
+                SendMessage(Item(FirstField + static_cast<int>(i)), CB_ADDSTRING, 0,
+                            reinterpret_cast<LPARAM>(InUsersLanguage(choice).c_str()));
+    }
+
+    void ShowValue(const Field& field, int control, int value) const {
+        if (field.choices.empty())
+            SetDlgItemText(window, control, ShowNumber(field, value).c_str());
+        else
+            SendMessage(Item(control), CB_SETCURSEL, static_cast<WPARAM>(value), 0);
+    }
+
+    bool TakeValue(const Field& field, int control, int& value) const {
+        if (field.choices.empty()) return ReadNumber(field, TextOf(control), value);
+        value = static_cast<int>(SendMessage(Item(control), CB_GETCURSEL, 0, 0));
+        return true;
+    }
+
     void Show() {
         SendMessage(Item(ItemList), LB_RESETCONTENT, 0, 0);
         for (const NamedValues& item : list.items)
@@ -86,8 +110,7 @@ struct ListDialog {
         SetDlgItemText(window, ItemName, isMarked ? list.items[chosen].name.c_str() : "");
         for (std::size_t i = 0; i < list.fields.size(); ++i) {
             const int value = isMarked ? list.items[chosen].values[i] : list.fields[i].preferred;
-            SetDlgItemText(window, FirstField + static_cast<int>(i),
-                           ShowNumber(list.fields[i], value).c_str());
+            ShowValue(list.fields[i], FirstField + static_cast<int>(i), value);
         }
         EnableWindow(Item(DeleteItem), isMarked);
         shown = Typed();
@@ -113,7 +136,7 @@ struct ListDialog {
         for (std::size_t i = 0; i < list.fields.size(); ++i) {
             const Field& field = list.fields[i];
             const int control = FirstField + static_cast<int>(i);
-            if (!ReadNumber(field, TextOf(control), item.values.emplace_back()))
+            if (!TakeValue(field, control, item.values.emplace_back()))
                 return Refuse(InUsersLanguage("Please enter a number between these two:") + " " +
                                   ShowNumber(field, field.minimum) + " - " + ShowNumber(field, field.maximum),
                               control);
@@ -157,6 +180,7 @@ INT_PTR DialogProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam)
         SetWindowLongPtr(window, DWLP_USER, lParam);
         auto& dialog = *reinterpret_cast<ListDialog*>(lParam);
         dialog.window = window;
+        dialog.FillChoices();
         dialog.Show();
         if (!dialog.list.items.empty()) return TRUE;
         SetFocus(dialog.Item(ItemName));  // for the first one

@@ -1,6 +1,7 @@
 // Named items of a few numbers each, which the user keeps in a settings file.
 #pragma once
 
+#include <span>
 #include <string>
 #include <vector>
 
@@ -11,6 +12,7 @@ struct Field {
     int decimals;  // of what the user sees: with 1, 22 is "2.2"
     int minimum, maximum;
     int preferred;
+    std::span<const char* const> choices{};  // texts to choose from, the value is the place of one
 };
 
 struct NamedValues {

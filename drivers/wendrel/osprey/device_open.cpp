@@ -62,6 +62,7 @@ void OspreyDriverC::OnStart() {
     hasDetectionLevel = IsSwitchedOn("DetectionLevel") && !goesByRollers;
     straightensOnWhite = needsNoBlack(modelClass) != 0 && !goesByRollers;
     ReadOwnCurves();
+    if (dropOutLibrary_) EditDropOuts(0, nullptr);
     AddOwnSizes();
     RefreshTagIds();
     const std::string firstSettings = folder_ + "InitTag.ini";
@@ -124,6 +125,7 @@ void OspreyDriverC::BindLibraries() {
     };
     commUI_ = load("TarqScnCommUI.dll", error::UserInterfaceMissing,
                    {"CommUICustomSize", "CommUICustomGamma", "CommUIGetGammaTable"});
+    dropOutLibrary_ = OptionalLibrary("MCDControl.dll", {"MCDEditConditions"});
     mink_ = MinkLibrary(load("mink.dll", error::FilterMissing,
                              {"ZELK_ImgFlt_Execute", "ZELK_ImgFlt_AdjustRGB", "ImgFlt_Distin_Blank",
                               "ImgFlt_Distin_CLBW", "ImgFlt_ComposeImg", "ImgFltRecognizeControlSheet",
@@ -199,6 +201,22 @@ void OspreyDriverC::EditOwnCurves(HWND owner) {
         throw error::CommonFunctionFailed;
     FindOwnCurves();
     if (chosen >= 0) curve.SetLong(0, firstOwnCurve + chosen);
+}
+
+// Without a choice they are only read.
+void OspreyDriverC::EditDropOuts(HWND owner, LONG* chosen) {
+    auto* edit = dropOutLibrary_.Find<decltype(MCDEditConditions)>("MCDEditConditions");
+    if (!edit) throw error::DropOutMissing;
+    if (edit(owner, settings_.c_str(), &dropOuts_, chosen) != 0) throw error::CommonFunctionFailed;
+}
+
+void OspreyDriverC::EditDropOuts(HWND owner) {
+    SDKTagBaseC& condition = GetTagByName("MCDList");
+    auto chosen = static_cast<LONG>(condition.GetLong());
+    EditDropOuts(owner, &chosen);
+    if (chosen < 0) return;
+    GetTagByName("MCDCheckBox").SetLong(0, 1);
+    condition.SetLong(0, chosen);
 }
 
 // ---- Presets

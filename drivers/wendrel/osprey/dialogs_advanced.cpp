@@ -10,10 +10,23 @@ struct Value {
 
 // What one depends on comes before it, and goes back behind it.
 constexpr Value ofEachPicture[] = {
-    {"ImgEmphasis", 2},         {"LightSource", 0},        {"WhiteLevel", 0},     {"ReverseImage", 0},
-    {"AutomaticSeparation", 0}, {"NoiseReduction", 4},     {"NoiseKind", 1},      {"NoiseReduction", 0},
-    {"AnyFilterEnabled", 0},    {"ColorMatching", 0},      {"Hue", 128},          {"Gamma", 0},
-    {"WhichThreshold", 0},      {"AutomaticThreshold", 1}, {"WhichThreshold", 1}, {"DynamicThreshold", 3},
+    {"ImgEmphasis", 2},
+    {"MCDCheckBox", 0},
+    {"LightSource", 0},
+    {"WhiteLevel", 0},
+    {"ReverseImage", 0},
+    {"AutomaticSeparation", 0},
+    {"NoiseReduction", 4},
+    {"NoiseKind", 1},
+    {"NoiseReduction", 0},
+    {"AnyFilterEnabled", 0},
+    {"ColorMatching", 0},
+    {"Hue", 128},
+    {"Gamma", 0},
+    {"WhichThreshold", 0},
+    {"AutomaticThreshold", 1},
+    {"WhichThreshold", 1},
+    {"DynamicThreshold", 3},
 };
 constexpr Value ofTheScan[] = {
     {"SmoothBackground", 0},
@@ -113,8 +126,10 @@ static LRESULT EditCurves(SDKDriverBaseC* driver, LPARAM window) {
     return 0;
 }
 
-static LRESULT ChooseDropOuts(SDKDriverBaseC*, LPARAM) {
-    return error::DropOutMissing;
+static LRESULT ChooseDropOuts(SDKDriverBaseC* driver, LPARAM window) {
+    Osprey(driver).EditDropOuts(static_cast<HWND>(window));
+    driver->UpdateControls(true);
+    return 0;
 }
 
 ExportTable AdvancedDialogs() {

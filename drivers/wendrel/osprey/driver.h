@@ -23,7 +23,7 @@
 #include "drivers/wendrel/osprey/message_window.h"
 #include "drivers/wendrel/osprey/presets.h"
 #include "drivers/wendrel/osprey/skip_log.h"
-#include "makers/comm_ui/comm_ui.h"
+#include "makers/comm_ui/drop_outs.h"
 #include "platform/system/optional_library.h"
 
 namespace error {
@@ -50,6 +50,7 @@ struct ScanPlan {
     bool joinsSides = false;      // front and back are one page
     bool removesBlankPages = false;
     bool looksForPencil = false;  // on pages in black and white, which come in grey for it
+    bool dropsColours = false;    // of pages in black and white or grey, which come in colour for it
     bool crops = false, straightens = false, removesBorder = false;
     bool asksPrint = false;  // how pages lie, before white rollers
     bool isOfUnknownSize = false;
@@ -72,7 +73,7 @@ struct ScanPlan {
     bool EndsWithPaper() const { return crops && !keepsSize; }  // however long that is
     // The computer makes the picture of what the scanner has seen.
     bool HasFilters() const {
-        return crops || straightens || removesBorder || looksForPencil || isAutoColour;
+        return crops || straightens || removesBorder || looksForPencil || dropsColours || isAutoColour;
     }
     bool NeedsWholePages() const {
         return HasFilters() || joinsSides || removesBlankPages || comesAsJpeg || turnsBacks;
@@ -85,6 +86,7 @@ struct PictureFilter {
     int dotsPerInch = 200;
     int width = 0, lines = 0;  // of a page that is straightened but not cropped
     bool isNegative = false;   // which happens last, so that blank pages are known before
+    int dropOut = -1;          // the place of the condition whose colours go
 };
 
 using PictureFilters = std::map<int, PictureFilter>;  // by wendrel::WindowNumber
@@ -118,6 +120,8 @@ class OspreyDriverC final : public WendrelDriverC {
     void FindOwnCurves();            // by their names, after the list or the settings have changed
     void EditOwnCurves(HWND owner);  // of the kind of image that "Window" selects
     void EditOwnSizes(HWND owner);
+    const MCDConditions& GetDropOuts() const { return dropOuts_; }
+    void EditDropOuts(HWND owner);
     bool HasUsersPattern();
     bool HasItsPattern();      // no picture wants a halftone that isn't there
     TagLong outerSide = 1;     // "MySide2" while an inner dialog looks at another side
@@ -162,6 +166,7 @@ class OspreyDriverC final : public WendrelDriverC {
     void ReadScannerVersions();
     void BindLibraries();
     void ReadOwnCurves();
+    void EditDropOuts(HWND owner, LONG* chosen);
     CommUISizeLimits GetSizeLimits() const;
     void AddOwnSizes();
 
@@ -247,6 +252,8 @@ class OspreyDriverC final : public WendrelDriverC {
     std::string settings_;
     OptionalLibrary commUI_;
     std::array<CommUICurves, 2> ownCurves_;  // for grey, for colour
+    OptionalLibrary dropOutLibrary_;
+    MCDConditions dropOuts_;  // colours that vanish from forms, by the user's names
 
     ScanPlan plan_;
     PictureFilters filters_;                // of the sheet at hand

@@ -123,7 +123,7 @@ void OspreyDriverC::SendWindowTags() {
 
     PutTag(tag::SamplesPerPixel, bits == 24 ? 3 : 1);
     PutTag(tag::BitsPerSample, bits == 1 ? 1 : 8);
-    if (bits == 8) PutTag(tag::PhotometricInterpretation, 0);  // filters want it as it comes
+    if (bits > 1) PutTag(tag::PhotometricInterpretation, bits == 24 ? 2 : 0);  // filters want it as it comes
     PutNote(PictureNote{.number = GetWindowNumber(),
                         .sheet = sheet_,
                         .filters = filterNumber_,

@@ -67,6 +67,10 @@ ScanPlan OspreyDriverC::MakePlan() {
         plan.looksForPencil = plan.removesBlankPages && !plan.hasTwoPictures && IsImageType(BitonalImage) &&
                               !IsOn("BrightnessAuto") && !hasPattern;
     }
+    for (const int window : GetWantedPictures()) {
+        const KeyValue picture(GetTag(tag::Window), window);
+        plan.dropsColours |= IsOn("MCDCheckBox");
+    }
     plan.obeysControlSheets = DetectsControlSheets();
     // The scanner looks for no orders where it sees more than the page, and for no separators in what isn't its picture.
     plan.findsControlSheets = plan.obeysControlSheets && plan.SeesWholeSheet();
@@ -148,7 +152,7 @@ void OspreyDriverC::ReadBackLevels() {
 
 // What becomes black and white, or may, has to come as it is.
 bool OspreyDriverC::WantsJpeg() {
-    return IsOn("JpegTransfer") && !IsOn("AutoColor") && !IsImageType(BitonalImage);
+    return IsOn("JpegTransfer") && !IsOn("AutoColor") && !IsOn("MCDCheckBox") && !IsImageType(BitonalImage);
 }
 
 bool OspreyDriverC::IsCompressed() {

@@ -102,14 +102,21 @@ void StoreColourPercent(SDKTagBaseC& tag, const std::string& text) {
 
 // ---- How pages come. What the computer changes, it delivers raw
 
+// In one of the pictures.
+bool DropsColours(SDKTagBaseC& tag) {
+    return std::ranges::any_of(std::array{1, 2}, [&](int window) {
+        const KeyValue picture(tag.Other("Window"), window);
+        return IsOn<"MCDCheckBox">(tag);
+    });
+}
 bool CanBeCompressed(SDKTagBaseC& tag) {
     const bool turnsBacks = IsOn<"DuplexType">(tag) && ScansBothSides(tag);
-    return !turnsBacks && !IsAutoColour(tag) && !Is<"Deskew2", 1, 3>(tag) &&
+    return !turnsBacks && !IsAutoColour(tag) && !DropsColours(tag) && !Is<"Deskew2", 1, 3>(tag) &&
            !AnyOf<IsOn<"Crop2">, IsOn<"BorderRemoval">, IsOn<"RemoveBlankPage">, IsOn<"DoubleExposure">>(tag);
 }
 bool IsJpegIdle(SDKTagBaseC& tag) {
     const KeyValue first(tag.Other("Window"), 1);
-    return IsBitonal(tag) || IsAutoColour(tag);
+    return IsBitonal(tag) || IsAutoColour(tag) || IsOn<"MCDCheckBox">(tag);
 }
 
 // ---- Brightness and contrast
@@ -214,6 +221,38 @@ void StoreHue(SDKTagBaseC& tag, int element, TagLong value) {
     tag.Other("RedHue").SetLong(element, value);
     tag.Other("BlueHue").SetLong(element, value);
 }
+
+// ---- Several colours that drop out at once. Their picture comes in colour, so the computer makes the halftone, too
+
+bool CanDropSeveral(SDKTagBaseC& tag) {
+    if (IsColour(tag) || IsAutoColour(tag) || tag.Other("Dither").GetAscii() == "User Downloaded")
+        return false;
+    const KeyValue first(tag.Other("Window"), 1);
+    return HasColours(tag) && (!HasTwoPictures(tag) || IsColour(tag));
+}
+bool HasDropOuts(SDKTagBaseC& tag) {
+    return Osprey(tag).GetDropOuts().count > 0;
+}
+SDKChoiceBaseC DropOuts(SDKTagBaseC& tag) {
+    SDKChoiceBaseC conditions;
+    for (int i = 0; i < Osprey(tag).GetDropOuts().count; ++i) conditions.Add(i);
+    return HasDropOuts(tag) ? conditions : One(-1);
+}
+std::string DropOutText(SDKTagBaseC& tag, TagLong value) {
+    const MCDConditions& conditions = Osprey(tag).GetDropOuts();
+    return 0 <= value && value < conditions.count ? conditions.items[value].name : "";
+}
+// They are known by their names, as own curves are.
+TagLong FetchDropOut(SDKTagBaseC& tag, int) {
+    const std::string name = tag.Other("MCDCondName").GetAscii();
+    TagLong place = Osprey(tag).GetDropOuts().count - 1;
+    while (place >= 0 && DropOutText(tag, place) != name) --place;
+    return place;
+}
+void StoreDropOut(SDKTagBaseC& tag, int, TagLong value) {
+    tag.Other("MCDCondName").SetAscii(DropOutText(tag, value));
+}
+
 bool CanRemoveMoire(SDKTagBaseC& tag) {
     return !HasTwoPictures(tag) || IsAutoColour(tag);
 }
@@ -283,7 +322,8 @@ std::span<const Setting> ModeSettings() {
         {.name = "CustomGammaName", .type = TypeAscii, .keys = {"Window"}, .choice = AnyText(""), .saved = true},
 
         {.name = "ImgEmphasis", .keys = {"Window"}},
-        {.name = "LightSource", .texts = {{1, "Red"}, {2, "Green"}, {3, "Blue"}, {anyOther, "None"}}},
+        {.name = "LightSource", .enabled = All<Not<IsColour>, Not<IsOn<"SubWindow">>, Not<IsOn<"MCDCheckBox">>>,
+         .texts = {{1, "Red"}, {2, "Green"}, {3, "Blue"}, {anyOther, "None"}}},
         {.name = "WhiteLevel", .keys = {"Window"}, .enabled = CanLevelWhite},
         {.id = 1405, .name = "ReverseImage", .keys = {"Window"}, .choice = List({0, 1})},
         {.id = 1417, .name = "NoiseReduction", .keys = {"Window"}, .choice = List({0, 4, 5, 6, 7, 8, 9}), .enabled = HasNoise,
@@ -300,12 +340,12 @@ std::span<const Setting> ModeSettings() {
         {.name = "BlueHue", .choice = Range(1, 255, 1, 128), .fallback = 128, .enabled = CanChangeHue, .saved = true},
         {.id = 1799, .name = "MoireRemoval", .choice = List({0, 1}), .enabled = CanRemoveMoire, .readOnly = IsSideLocked},
 
-        // Several colours at once need a program of the maker's that isn't part of the driver.
-        {.name = "MCDCheckBox", .keys = {"Window"}, .choice = List({0, 1}), .enabled = Never, .visible = HasColours, .saved = true,
-         .afterStore = ShareWithOtherSide},
-        {.name = "MCDList", .keys = {"Window"}, .choice = One(-1), .fallback = -1, .enabled = IsOn<"MCDCheckBox">, .saved = true},
-        {.name = "MCDCondName", .type = TypeAscii, .choice = OneText(""), .saved = false},
-        {.name = "GrayModeDropOutEnable", .choice = One(1), .saved = false},
+        {.name = "MCDCheckBox", .keys = {"Window"}, .choice = List({0, 1}), .enabled = All<CanDropSeveral, HasDropOuts>,
+         .visible = HasColours, .saved = true, .afterStore = ShareWithOtherSide},
+        {.name = "MCDList", .choice = DropOuts, .fallback = -1, .enabled = IsOn<"MCDCheckBox">, .visible = HasColours,
+         .saved = false, .fetch = FetchDropOut, .store = StoreDropOut, .viewOf = {"MCDCondName"}, .text = DropOutText},
+        {.name = "MCDCondName", .type = TypeAscii, .choice = AnyText(""), .saved = true},
+        {.name = "GrayModeDropOutEnable", .choice = One(1), .enabled = CanDropSeveral, .visible = HasColours, .saved = false},
     };
     // clang-format on
     return settings;

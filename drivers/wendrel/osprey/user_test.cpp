@@ -7,6 +7,7 @@
 #include "platform/system/files.h"
 #include "platform/system/module.h"
 #include "platform/system/paths.h"
+#include "sim/testing/drawn_sheet.h"
 
 namespace {
 
@@ -103,6 +104,62 @@ TEST_F(OspreyUser, CurvesAreKnownByTheirNames) {
     EXPECT_TRUE(scan() == dark);
     host->Set(gamma, 0);
     EXPECT_FALSE(scan() == dark);
+}
+
+// ---- Forms
+
+// With red boxes and blue lines, or what somebody has written in them in black.
+void DrawAnswers(const char* path, bool isOnForm) {
+    sim::DrawSheet(path, 2550, 3300, [&](cairo_t* page) {
+        cairo_scale(page, 1.5, 1.5);
+        cairo_set_line_width(page, 3);
+        for (int y = 200; y < 2000 && isOnForm; y += 150) {
+            cairo_set_source_rgb(page, 0.9, 0.2, 0.15);
+            cairo_rectangle(page, 200, y, 1300, 100);
+            cairo_stroke(page);
+            cairo_set_source_rgb(page, 0.2, 0.3, 0.8);
+            cairo_rectangle(page, 220, y + 80, 1260, 2);
+            cairo_fill(page);
+        }
+        cairo_set_source_rgb(page, 0.1, 0.1, 0.1);
+        cairo_set_font_size(page, 60);
+        for (int y = 200; y < 2000; y += 150) {
+            cairo_move_to(page, 300, y + 75);
+            cairo_show_text(page, "Lindqvist, Astrid");
+        }
+        cairo_rectangle(page, 1400, 150, 6, 1900);  // across all boxes
+        cairo_fill(page);
+    });
+}
+
+TEST_F(OspreyUser, SeveralColoursVanishFromForms) {
+    constexpr int advanced = 1142, several = 1087, chosen = 1622, name = 101;
+    DrawAnswers("C:\\form.png", true);
+    DrawAnswers("C:\\answers.png", false);
+    Choose(ImageKind::Lineart, true);
+    Open([&](HWND dialog) {
+        OpenInner(dialog, advanced, [&](HWND inner) {
+            OpenInner(inner, several, [&](HWND colours) { TypeText(GetDlgItem(colours, name), "Forms"); });
+            EXPECT_EQ(Text(inner, chosen), "Forms");
+        });
+        Click(dialog, IDOK);
+    });
+    constexpr char settings[] = "C:\\settings.ini";
+    host->driver.Send(message::WriteSettings, 0, settings);
+    StartAgain();
+    host->driver.Send(message::ReadSettings, 0, settings);
+    for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Grey}) {
+        Choose(kind, true);
+        PutPaper("C:\\form.png");
+        const auto pages = host->ScanAll();
+        ASSERT_THAT(pages, SizeIs(2)) << host->ErrorText(host->end);
+        const auto expected = Photograph("C:\\answers.png", SheetSide::Front, {.kind = kind});
+        ASSERT_EQ(pages[0].data.size(), expected.size());
+        int different = 0;  // where black meets a line, a dot is half of each
+        for (std::size_t i = 0; i < expected.size(); ++i)
+            different += std::abs(pages[0].data[i] - expected[i]) > 8;
+        EXPECT_LT(different, 200);
+    }
 }
 
 TEST_F(OspreyUser, HalftonesHaveToBeThere) {

@@ -112,7 +112,8 @@ std::uint32_t OspreyDriverC::GetEmphasisCode(int sharpness) {
     };
     const bool isFirst = std::abs(GetTagLong(tag::Window)) == 1;
     if (plan_.isAutoColour || (isFirst && (IsOn("DetectionLevel") || IsSmooth()))) return code(Everything);
-    if (GetScannedBits() == WendrelDriverC::GetScannedBits()) return code(AsItIs);
+    const bool isPlain = GetScannedBits() == WendrelDriverC::GetScannedBits() || IsOn("MCDCheckBox");
+    if (isPlain) return code(AsItIs);
     const int halftone = HalftoneCode(GetTag(tag::Dither).GetAscii());
     if (halftone == noHalftone || IsOn("AutomaticSeparation") || IsOn("DynamicThreshold"))
         return code(Threshold);

@@ -51,6 +51,8 @@ void FilterSheets::Process(WholePage page) {
     if (page.data.empty()) return Deliver(std::move(page));
     picture.image = TakeImage(page, picture.number);
     picture.page = std::move(page);
+    if (how_.dropped && pictures_.at(picture.number).dropOut >= 0 && picture.image.lines > 0)
+        picture.image = how_.dropped->MakeGrey(picture.image);
     if (picture.image.lines == 0) return Deliver(std::move(picture.page));
 
     paper_ = {};

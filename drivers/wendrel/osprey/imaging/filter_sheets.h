@@ -6,6 +6,7 @@
 #include <map>
 
 #include "drivers/wendrel/osprey/driver.h"
+#include "drivers/wendrel/osprey/imaging/drop_colours.h"
 #include "kit/scan/whole_page_stage.h"
 
 // What the scan tells of each picture.
@@ -21,6 +22,7 @@ struct SheetFilters {
     ScanPlan plan;
     PictureFilters colour{};  // for pages that stay in colour
     ColorDistinctionParams colours{};
+    std::optional<DroppedColours> dropped{};
     BlankDistinctionParams blanks{};
     ComposeParams placement{};
 };

@@ -41,7 +41,8 @@ PictureFilter OspreyDriverC::MakePictureFilter(int window) {
                           .dotsPerInch = static_cast<int>(resolution.Whole()),
                           .width = dots(page.width),
                           .lines = dots(page.length),
-                          .isNegative = IsOn("ReverseImage")};
+                          .isNegative = IsOn("ReverseImage"),
+                          .dropOut = static_cast<int>(GetTagLong("MCDList"))};
     ZELK_IMG_PRM& how = picture.filter.parameters;
     how.deskew = plan_.straightens;
     how.isOnWhite = plan_.asksPrint;
@@ -57,6 +58,7 @@ PictureFilter OspreyDriverC::MakePictureFilter(int window) {
     }
     how.gamma = 0;
     if (plan_.HasFilters() && picture.filter.scannedBits > 1) ChooseCurves(IsImageType(ColourImage), how);
+    if (picture.dropOut >= 0) picture.filter.scannedBits = 24;
     return picture;
 }
 
@@ -77,6 +79,8 @@ void OspreyDriverC::AddStages(PageStages& stages) {
                        .margin = static_cast<WORD>(Dots(5, GetTag(tag::XResolution).GetRat().Whole())),
                        .ignoreBackColor = IsOn("IgnoreBackColor")};
     }
+    for (const auto& [number, picture] : filters_)
+        if (picture.dropOut >= 0) how.dropped.emplace(dropOuts_.items[picture.dropOut]);
     how.blanks.inkRatio = static_cast<WORD>(GetTagLong("RemoveBlankPageRatioHScroll"));
     how.placement.placement = PlacementOf(GetTagLong("DoubleExposureKind"), GetTagLong("TotalOrientation"));
     stages.insert(stages.begin(), std::make_unique<FilterSheets>(mink_, std::move(how), chosen_, log_));
