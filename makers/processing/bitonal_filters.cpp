@@ -188,8 +188,9 @@ class BitonalEngine final : public Engine<BitonalEngine<row>> {
     }
 };
 
-// What lies beside the paper, and so much of its rim.
-Picture Outside(const PaperPlace& paper, PIX* page, int rim) {
+// What lies beside the paper, and a narrow rim that may be a shadow.
+Picture Outside(const PaperPlace& paper, PIX* page) {
+    const int rim = pixGetXRes(page) / 50;
     Picture outside(pixCreateTemplate(page));
     pixSetAll(outside.get());
     for (int y = 0; y < pixGetHeight(page); ++y) {
@@ -231,15 +232,9 @@ class BorderRemoval final : public Engine<BorderRemoval> {
         if (!page.pixels.IsBitonal()) return;
         const Picture picture = MakePicture(page.pixels), border = FindBorder(picture.get()),
                       grounds = WrittenGrounds(picture.get());
-        const auto& paper = FindPaper(page);
-        if (paper) {  // the backing may look like the ground of what is light on it
-            const Picture backing = Outside(*paper, picture.get(), 0);
-            pixSubtract(grounds.get(), grounds.get(), backing.get());
-        }
         pixSubtract(border.get(), border.get(), grounds.get());
-        if (paper) {
-            const int shadow = pixGetXRes(picture.get()) / 50;
-            const Picture outside = Outside(*paper, picture.get(), shadow);
+        if (const auto& paper = FindPaper(page)) {
+            const Picture outside = Outside(*paper, picture.get());
             if (IsDarkPrint(border.get(), outside.get(), *paper))
                 pixAnd(border.get(), border.get(), outside.get());
         }

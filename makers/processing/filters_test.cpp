@@ -200,19 +200,6 @@ TEST_F(Filters, TellTornPaperFromDarkPrint) {
     }
 }
 
-TEST_F(Filters, TellADarkHeadingFromTheBackingAroundIt) {
-    constexpr RECT heading{150, 100, 650, 250};
-    Picture page{800, 1000};
-    page.data.resize(page.RowBytes() * 1000);
-    page.Fill({0, 0, 800, 1000});
-    for (LONG y = 250; y < 800; ++y) FillPixels(page.Row(y), 150, 650, false);
-    for (LONG x = 250; x < 500; x += 24)
-        for (LONG y = 160; y < 180; ++y) FillPixels(page.Row(y), x, x + 4, false);
-    Picture after = Run(filter::BorderRemoval, "", page);
-    EXPECT_NEAR(after.CountBlack(heading), page.CountBlack(heading), 1500);
-    EXPECT_EQ(after.CountBlack({0, 0, 140, 1000}), 0);
-}
-
 TEST_F(Filters, CutNoDarkHeadingOff) {
     Picture page{800, 1000};
     page.data.resize(page.RowBytes() * 1000);
