@@ -76,7 +76,9 @@ class Grid {
 // What stands out of a sheet, and the light writing beyond it.
 class DarkSheet {
   public:
-    DarkSheet(const Box& image, const Box& seen) : image_(image), seen_(seen), all_(seen) {}
+    // Scanners that don't know the size go on behind the sheet: the image begins with it.
+    DarkSheet(const Box& image, const Box& seen, bool beginsImage = false)
+        : image_(image), seen_(seen), all_(seen), beginsImage_(beginsImage) {}
 
     void Add(const Box& line) {
         constexpr double rounding = 1;
@@ -138,7 +140,9 @@ class DarkSheet {
     void Centre(Direction direction, double length, Box& sheet) const {
         const auto [low, high] = direction;
         const double first = std::min(all_.at[high] - length, all_.at[low]);
-        sheet.at[low] = std::clamp(image_.Middle(direction) - length / 2, first, all_.at[low]);
+        const double usual =
+            beginsImage_ && low == PageTop ? image_.at[low] : image_.Middle(direction) - length / 2;
+        sheet.at[low] = std::clamp(usual, first, all_.at[low]);
         sheet.at[high] = sheet.at[low] + length;
     }
 
@@ -149,7 +153,7 @@ class DarkSheet {
             const auto [low, high] = direction;
             const double seen = seen_.Length(direction);
             // A band between two written ones is a picture rather than a sheet of which little is white.
-            if (IsBetween(direction) ? 2 * seen < length
+            if (IsBetween(direction) ? 5 * seen < 3 * length
                                      : !IsHidden(direction) && std::abs(length - seen) > alike)
                 return std::nullopt;
             if (IsBetween(direction))
@@ -174,6 +178,7 @@ class DarkSheet {
     const Box image_, seen_;
     Box all_;
     double written_ = 0;  // square millimetres beyond what is seen
+    const bool beginsImage_;
     std::array<bool, 4> isHidden_{};
 };
 
@@ -182,7 +187,8 @@ class DarkSheet {
 std::optional<PaperPlace> WithDarkParts(const PaperPlace& seen, const std::vector<RECT>& writing,
                                         const PixelRows& image, int dotsPerInch, PaperSize chosen) {
     const Grid grid(seen.angle, dotsPerInch);
-    DarkSheet sheet(grid.BoxOf(image), grid.BoxOf(seen.middleX, seen.middleY, seen.width, seen.lines));
+    DarkSheet sheet(grid.BoxOf(image), grid.BoxOf(seen.middleX, seen.middleY, seen.width, seen.lines),
+                    chosen.width <= 0);
     for (const RECT& line : writing) sheet.Add(grid.BoxOf(line));
     if (!sheet.HasHiddenEdges()) return seen;
     if (!sheet.HasEdges()) return std::nullopt;

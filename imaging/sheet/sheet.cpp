@@ -101,9 +101,10 @@ std::optional<SeenPaper> FindSeen(const PageOutline& outline, const BackingContr
 
 // ---- Light writing on parts that are as dark as the backing
 
+constexpr int lightOfWriting = 100;
+
 // So few bright places lie beside the paper that nothing can be written there.
-bool IsEmptyBeside(const OutlineSearch& search, PaperPlace paper, int dotsPerInch) {
-    constexpr std::uint8_t bright = 80;
+bool IsEmptyBeside(const OutlineSearch& search, PaperPlace paper, int dotsPerInch, int bright = 80) {
     constexpr std::ptrdiff_t few = 12;
     const SmallPicture& places = search.Places();
     const int step = search.Step(), margin = dotsPerInch / 12;
@@ -115,7 +116,7 @@ bool IsEmptyBeside(const OutlineSearch& search, PaperPlace paper, int dotsPerInc
         const auto [from, end] = PartOfRow(paper, places.width * step, y * step);
         const auto countBright = [&](int first, int last) {
             return std::count_if(row + first, row + std::max(first, last),
-                                 [](std::uint8_t level) { return level > bright; });
+                                 [&](std::uint8_t level) { return level > bright; });
         };
         count +=
             countBright(0, from / step) + countBright(std::min(end / step + 1, places.width), places.width);
@@ -124,8 +125,8 @@ bool IsEmptyBeside(const OutlineSearch& search, PaperPlace paper, int dotsPerInc
 }
 
 std::vector<RECT> FindWriting(const BackingContrast& contrast, int backing, int dotsPerInch) {
-    constexpr int usual = 100, leastContrast = 50;  // noise on grey isn't writing
-    const int light = std::max(usual, backing + leastContrast);
+    constexpr int leastContrast = 50;  // noise on grey isn't writing
+    const int light = std::max(lightOfWriting, backing + leastContrast);
     const PixelRows& image = contrast.Image();
     const std::size_t rowBytes = (static_cast<std::size_t>(image.width) + 7) / 8;
     std::vector<std::uint8_t> dark(rowBytes * static_cast<std::size_t>(image.lines)),
@@ -170,12 +171,9 @@ std::optional<PaperPlace> FindPaper(const PixelRows& image, int dotsPerInch, con
             return sheet;
         writing.push_back(BoundsOf(rest->place, image));
     }
-    const double angle = FindPrintAngle(image, dotsPerInch, view.countsInk);
+    const double angle = AskPrint(image, dotsPerInch, view.countsInk).value_or(rest ? rest->place.angle : 0);
     const auto sheet = DarkSheetOf(view.chosen, angle, writing, image, dotsPerInch);
-    if (sheet) {
-        search->LeaveOut(BoundsOf(*sheet, image));
-        if (!search->Find()) return sheet;  // nothing else stands out
-    }
+    if (sheet && IsEmptyBeside(*search, *sheet, dotsPerInch, lightOfWriting)) return sheet;
     if (angle == 0 || !view.takesDarkImages) return std::nullopt;
     return PaperPlace{AllOf(image, angle)};
 }
