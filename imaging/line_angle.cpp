@@ -101,17 +101,20 @@ LineAngle FindLineAngle(std::span<const LineDots> groups, double widest, float b
 
     Look best{0, 0};
     const double closer = bins.Step(1) / 2;
-    const auto lookAround = [&](double place) {
-        for (double degrees = place - step / 2; degrees <= place + step / 2; degrees += closer)
+    const auto lookAround = [&](double place, double reach) {
+        for (double degrees = place - reach; degrees <= place + reach; degrees += closer)
             best = std::min(best, {degrees, bins.Sharpness(degrees, 1, fine)}, isSharper);
     };
-    for (auto place = looks.begin(); place != end; ++place) lookAround(place->degrees);
-    const auto isUprightToo = [&] { return bins.Sharpness(0, 1, fine) >= alike * best.sharpness; };
-    bool isUpright = isUprightToo();
-    if (fullLine < everyDot) {  // the ends of a long line tell best how it lies
+    for (auto place = looks.begin(); place != end; ++place) lookAround(place->degrees, step / 2);
+    const auto isAlikeUpright = [&] { return bins.Sharpness(0, 1, fine) >= alike * best.sharpness; };
+    bool isUpright = isAlikeUpright();
+    if (fullLine <
+        everyDot) {  // long lines looked as sharp a little beside their angle. There all dots count
+        const double near = 2 * step;
+        const bool mayBeUpright = isUpright || std::abs(best.degrees) <= near;
         bins.SetFullLine(everyDot);
-        lookAround(std::exchange(best, {0, 0}).degrees);
-        isUpright = isUpright && isUprightToo();
+        lookAround(std::exchange(best, {0, 0}).degrees, near);
+        isUpright = mayBeUpright && isAlikeUpright();
     }
     return {isUpright ? 0 : best.degrees, clarity, fullLines};
 }

@@ -252,6 +252,19 @@ TEST(Sheets, AStrokeOfAPenTurnsNoPage) {
     }
 }
 
+// As a sheet with a patch code, which gets no sharper by being turned.
+TEST(Sheets, UprightBarsStayAsTheyAre) {
+    for (const bool isSideways : {false, true}) {
+        std::vector<std::uint8_t> page(850 * 850, 240);
+        for (int along = 75; along < 775; ++along)
+            for (int across = 700; across < 780; ++across)
+                if (across < 720 || across / 8 % 2 == 0 || across >= 760)
+                    page[static_cast<std::size_t>(isSideways ? along * 850 + across : across * 850 + along)] =
+                        15;
+        EXPECT_EQ(FindPrintAngle({page.data(), 850, 850, 850, 8}, 100, false), 0) << isSideways;
+    }
+}
+
 // A night sky has no edge.
 TEST(Sheets, KeepsTheDarkEndOfPhotographsInHalftones) {
     std::vector<std::uint8_t> shades(850 * 550);
