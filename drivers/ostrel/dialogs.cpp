@@ -79,6 +79,34 @@ void ApplySide(OstrelDriverC& driver, const Side& side) {
     Set(driver, side.count, hasColour + hasBitonal);
 }
 
+// ---- Edges that are filled: a length for users, which stays when its side gets another resolution
+
+constexpr const char* filledEdges[] = {"UIImageEdgeFillLeft", "UIImageEdgeFillRight", "UIImageEdgeFillTop",
+                                       "UIImageEdgeFillBottom"};
+
+std::array<SDKRatC, 2> SideResolutions(SDKDriverBaseC& driver) {
+    const auto ofWindow = [&](int window) {
+        const KeyValue selected(driver.GetTagByName("Window"), window);
+        return driver.GetTag(tag::XResolution).GetRat();
+    };
+    return {ofWindow(1), ofWindow(-1)};
+}
+
+void ApplyEdges(OstrelDriverC& driver) {
+    const std::array<SDKRatC, 2> chosen = SideResolutions(driver);
+    const UnrestrictedSettings all(driver);
+    for (const int side : {0, 1}) {
+        if (!driver.FindTagByName(filledEdges[0]) || driver.edgeResolutions[side] == chosen[side]) continue;
+        const KeyValue selected(driver.GetTagByName("SideIndex"), side);
+        std::vector<SDKRatC> inches;
+        for (const char* edge : filledEdges) inches.push_back(driver.GetTagByName(edge).FetchRat());
+        driver.edgeResolutions[side] = chosen[side];
+        for (std::size_t i = 0; i < inches.size(); ++i)
+            driver.GetTagByName(filledEdges[i]).SetRat(0, inches[i]);
+    }
+    driver.edgeResolutions = {};
+}
+
 // ---- Sides and source
 
 constexpr struct {
@@ -114,17 +142,20 @@ void ShowSettings(OstrelDriverC& driver) {
 static LRESULT SetupStart(SDKDriverBaseC* driver, LPARAM) {
     Ostrel(driver).windowOutsideDialogs = driver->GetTagLong("Window");
     ShowSettings(Ostrel(driver));
+    Ostrel(driver).edgeResolutions = SideResolutions(*driver);
     return 0;
 }
 
 static LRESULT SetupExit(SDKDriverBaseC* driver, LPARAM) {
     for (const Side& side : sides) ApplySide(Ostrel(driver), side);
+    ApplyEdges(Ostrel(driver));
     Set(*driver, "Window", Ostrel(driver).windowOutsideDialogs);
     Ostrel(driver).TellScanner();
     return 0;
 }
 
 static LRESULT SetupCancel(SDKDriverBaseC* driver, LPARAM) {
+    Ostrel(driver).edgeResolutions = {};
     Set(*driver, "Window", Ostrel(driver).windowOutsideDialogs);
     return 0;
 }

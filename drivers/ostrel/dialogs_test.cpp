@@ -180,6 +180,40 @@ TEST_F(OstrelDialogs, WhatWasTypedWaitsWhileItIsSwitchedOff) {
     });
 }
 
+TEST_F(OstrelDialogs, FilledEdgesKeepTheirLengthWhenTheResolutionChanges) {
+    constexpr int left = 1212, fillsEdges = 5808, leftDots = 5809;
+    WritePrivateProfileString("fulmar", "Model", "Ostrel s10", "setscan.ini");
+    WritePrivateProfileString("fulmar", "Connection", "None", "setscan.ini");
+    host.reset();
+    host.emplace("fulmar");
+    host->Set(tag::XResolution, 200);
+    host->Set(fillsEdges, 2);
+    host->Set(leftDots, 50);
+    const auto expectLeft = [&](HWND dialog, const char* length) {
+        OpenInner(dialog, more, [&](HWND inner) { EXPECT_EQ(Text(inner, left), length); });
+    };
+    Open([&](HWND dialog) {
+        Choose(dialog, resolution, "300");
+        expectLeft(dialog, "0.25 in");
+        Click(dialog, IDOK);
+    });
+    EXPECT_EQ(Get(leftDots), 75);
+    Open([&](HWND dialog) {
+        OpenInner(dialog, more, [&](HWND inner) { Type(inner, left, "0.50 in"); });
+        Choose(dialog, resolution, "100");
+        expectLeft(dialog, "0.50 in");
+        Click(dialog, IDOK);
+    });
+    EXPECT_EQ(Get(leftDots), 50);
+    Open([&](HWND dialog) {
+        Choose(dialog, resolution, "300");
+        Click(dialog, IDCANCEL);
+    });
+    EXPECT_EQ(Get(leftDots), 50);
+    host->Set(tag::XResolution, 200);  // applications count dots
+    EXPECT_EQ(Get(leftDots), 50);
+}
+
 TEST_F(OstrelDialogs, ShiftClosesTheSettingsTogetherWithTheDialogInFront) {
     for (const int button : {IDOK, IDCANCEL}) {
         Open([&](HWND dialog) {

@@ -152,6 +152,8 @@ class OstrelDriverC : public SDKDriverBaseC {
     TagLong windowOutsideDialogs = 0;
     CameraWindows cameraWindows = usualCameraWindows;
     std::array<bool, 4> standsIn{};  // cameras that are on because their side would have none
+    // Of the front and the back, when the dialog opened: the dots of edges that are filled count so until it closes. 0: none is.
+    std::array<SDKRatC, 2> edgeResolutions{};
 
   protected:
     int CurrentWindow();  // that is being scanned: 1 and 2 in front, -1 and -2 on the back

@@ -75,6 +75,10 @@ void StoreOverscan(SDKTagBaseC& tag, int element, TagLong value) {
 SDKRatC SideResolution(SDKTagBaseC& tag) {
     return ResolutionOf(tag, IsOn<"SideIndex">(tag) ? -1 : 1);
 }
+SDKRatC EdgeResolution(SDKTagBaseC& tag) {
+    const SDKRatC kept = Driver(tag).edgeResolutions[IsOn<"SideIndex">(tag)];
+    return kept == 0 ? SideResolution(tag) : kept;
+}
 
 SDKRatC PageWidth(SDKTagBaseC& tag) {
     return GetPageDimensions(tag.GetDriver(), false).width;
@@ -88,20 +92,20 @@ SDKRatC LongestOfSource(SDKTagBaseC& tag) {
 
 template <SDKRatC most(SDKTagBaseC&)>
 SDKChoiceBaseC EdgeDots(SDKTagBaseC& tag) {
-    return Range(0, (most(tag) * SideResolution(tag)).Whole());
+    return Range(0, (most(tag) * EdgeResolution(tag)).Whole());
 }
 
 // What was typed stays, as long as it means these dots.
 template <SettingName dots, SDKRatC most(SDKTagBaseC&)>
 SDKRatC FetchEdge(SDKTagBaseC& tag, int element) {
-    const SDKRatC typed = tag.GetCellRat(element), resolution = SideResolution(tag);
+    const SDKRatC typed = tag.GetCellRat(element), resolution = EdgeResolution(tag);
     const TagLong width = tag.Other(dots).GetLong(element);
     return std::min((typed * resolution).Whole() == width ? typed : SDKRatC(width) / resolution, most(tag));
 }
 template <SettingName dots>
 void StoreEdge(SDKTagBaseC& tag, int element, SDKRatC inches) {
     tag.SetCellRat(element, inches);
-    tag.Other(dots).SetLong(element, (inches * SideResolution(tag)).Whole());
+    tag.Other(dots).SetLong(element, (inches * EdgeResolution(tag)).Whole());
 }
 
 std::string EdgeText(SDKTagBaseC& tag, SDKRatC inches) {
