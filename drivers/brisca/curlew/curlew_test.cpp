@@ -707,6 +707,8 @@ TEST_F(Curlew, ApplicationsSeeTheSizeOfTheFile) {
     host.driver.Send(message::GetChoiceLong, TagParameter(tag::ImageWidth, RangeMaximum), &most);
     EXPECT_EQ(most, Get(tag::ImageWidth));
     EXPECT_EQ(Get(tag::ImageLength), 3574 + 2 * 78);
+    for (const int setting : {tag::XPosition, tag::ImageWidth}) host.Set(setting, Get(setting));
+    EXPECT_EQ(Get(tag::ImageWidth), most);
     PutPaper("letter");
     EXPECT_EQ(host.ScanAll().size(), 1u) << host.ErrorText(host.end);
 }

@@ -356,9 +356,16 @@ TEST_F(Curlew, TheMakersPanelStartsScans) {
         other.Set(tag::ManualFeed, byPanel);
         FindExport<void(int)>(panel, "SetPanelStatusInfo")(cancel);  // of the scan before
         PutPaper("");
+        constexpr int feed = 0x31;
+        const auto countOnly = FindExport<void(int)>(panel, "CountOnly");
         const auto hand = std::async(std::launch::async, [&] {
             std::this_thread::sleep_for(std::chrono::milliseconds(100));
+            countOnly(1);
+            const int before = scanner->CountOf(feed);
             scanner->PutPaper("letter");
+            std::this_thread::sleep_for(std::chrono::milliseconds(500));
+            EXPECT_EQ(scanner->CountOf(feed), before);
+            countOnly(0);
         });
         DeliveredPage page;
         EXPECT_TRUE(other.Scan(page)) << other.ErrorText(other.end);

@@ -176,6 +176,7 @@ class CurlewDriverC final : public BriscaDriverC {
     SDKMsgPtr MakeRest();
     void ReadSheetPlace();
     void TakeNewSides();
+    bool CountsOnly() const;  // the operator wants no scans
     void WaitForSheet();
     void ShowSheet();
 

@@ -31,10 +31,14 @@ void CurlewDriverC::DevStartBatch() {
     ThrowLateError();
     KeepingErrors("ScanBatchStart", [&] {
         if (habits_.scansNothing) throw error::ScanBlocked;
-        if (panel_.CountsOnly() || wyvern_.CountsOnly()) throw error::OnlyCounts;
+        if (CountsOnly()) throw error::OnlyCounts;
         BriscaDriverC::DevStartBatch();
         wyvern_.Tell(Wyvern::Scanning);
     });
+}
+
+bool CurlewDriverC::CountsOnly() const {
+    return panel_.CountsOnly() || wyvern_.CountsOnly();
 }
 
 void CurlewDriverC::LogSize(const std::string& before) {
@@ -163,11 +167,12 @@ void CurlewDriverC::WaitForSheet() {
     const auto delay = static_cast<DWORD>(feed == Automatic ? GetTagLong("AutoStartDelay") : 0) * second;
     pressed_ = {};
     for (std::optional<Deadline> lies; !pressed_.start && !(lies && lies->Passed()); Scan().Pause(breath)) {
-        ReadButtons();
+        const bool onlyCounts = CountsOnly();  // the sheets that are put in now
+        if (!onlyCounts) ReadButtons();
         if (pressed_.stop || Scan().IsStopRequested() || (hasOther && !wyvern_.CanStart())) giveUp();
-        const bool hasPaper = !isPatient && device_.HasPaper();
+        const bool hasPaper = !isPatient && !onlyCounts && device_.HasPaper();
         if (!hasPaper) lies.reset();
-        if (!hasPaper && hasLimit && patience.Passed()) giveUp();
+        if (!hasPaper && !onlyCounts && hasLimit && patience.Passed()) giveUp();
         if (hasPaper && !lies) lies.emplace(delay);
     }
     Log(wait + " GO!");

@@ -1,4 +1,5 @@
 // The maker's paneldll.dll, as far as a driver sees it: it notes what it is told, and its operator presses Go.
+#include <atomic>
 #include <string>
 
 #include "platform/system/module.h"
@@ -9,6 +10,7 @@ namespace {
 std::string told;
 HWND window;
 int pressed, waits;
+std::atomic<int> counts;
 
 HANDLE RegisterDriver() {
     told += "register;";
@@ -37,6 +39,12 @@ int GetPanelStatusInfo() {
     if (waits > 0 && --waits == 0) pressed = 1;
     return pressed;
 }
+int GetCountOnlyStatus() {
+    return counts;
+}
+void CountOnly(int isOn) {
+    counts = isOn;
+}
 void GetDriverHelpPath(char* path) {
     std::string("C:\\Wyvern.HLP").copy(path, 20);
 }
@@ -51,6 +59,7 @@ ExportTable ModuleExports() {
         {"RegisterDriver", RegisterDriver},         {"UnregisterDriver", UnregisterDriver},
         {"SendScsiIdToPanel", SendScsiIdToPanel},   {"SendDriverStatus", SendDriverStatus},
         {"SetPanelStatusInfo", SetPanelStatusInfo}, {"GetPanelStatusInfo", GetPanelStatusInfo},
+        {"GetCountOnlyStatus", GetCountOnlyStatus}, {"CountOnly", CountOnly},
         {"GetDriverHelpPath", GetDriverHelpPath},   {"Told", Told},
     };
 }
