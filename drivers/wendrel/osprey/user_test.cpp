@@ -108,10 +108,12 @@ TEST_F(OspreyUser, CurvesAreKnownByTheirNames) {
 
 // ---- Forms
 
-// With red boxes and blue lines, or what somebody has written in them in black.
+// With red boxes and blue lines, or what somebody has written in them in black. The paper is a bit blue itself.
 void DrawAnswers(const char* path, bool isOnForm) {
     sim::DrawSheet(path, 2550, 3300, [&](cairo_t* page) {
         cairo_scale(page, 1.5, 1.5);
+        cairo_set_source_rgb(page, 0.88, 0.91, 0.96);
+        cairo_paint(page);
         cairo_set_line_width(page, 3);
         for (int y = 200; y < 2000 && isOnForm; y += 150) {
             cairo_set_source_rgb(page, 0.9, 0.2, 0.15);

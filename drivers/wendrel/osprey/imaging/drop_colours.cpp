@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <mutex>
+#include <vector>
 
 #include "imaging/row_bands.h"
 #include "platform/drawing/light.h"
@@ -24,57 +24,69 @@ bool IsNear(const MCDCondition& condition, double hue) {
     });
 }
 
-// What most of the page is like. What lies behind the paper is darker.
-std::uint8_t FindPaper(const std::array<std::uint32_t, 256>& dots) {
-    constexpr int darkest = 100;
-    const auto most = std::max_element(dots.begin() + darkest, dots.end());
-    return *most == 0 ? 255 : static_cast<std::uint8_t>(most - dots.begin());
-}
-
 }  // namespace
 
 // A line is as red at its pale edges as in its middle: what counts is how much of the ink is colour. Black print has a touch
 // of it, too.
 DroppedColours::DroppedColours(const MCDCondition& condition) {
-    constexpr int step = 256 / steps, faintest = 2 * step;
-    constexpr int black = 15, coloured = 30, whole = 256;  // percent of the ink
-    std::size_t place = 0;
+    constexpr int faintest = 2 * step;
+    constexpr int black = 25, coloured = 45, whole = 256;  // percent of the ink
     for (int red = 0; red < 256; red += step)
         for (int green = 0; green < 256; green += step)
-            for (int blue = 0; blue < 256; blue += step, ++place) {
+            for (int blue = 0; blue < 256; blue += step) {
                 const int darkest = std::min({red, green, blue}),
                           chroma = std::max({red, green, blue}) - darkest;
                 if (chroma < faintest || !IsNear(condition, HueOf(red, green, blue, chroma))) continue;
                 const int colour = 100 * chroma / (255 - darkest) - black;
-                shares_[place] =
+                shares_[PlaceOf(red, green, blue)] =
                     static_cast<std::uint16_t>(std::clamp(colour * whole / (coloured - black), 0, whole));
             }
 }
 
+// What most of the page is like, by some of its dots. What lies behind the paper is darker.
+DroppedColours::Colour DroppedColours::FindPaper(const PageImage& page) {
+    constexpr int stride = 4, darkest = 100;
+    struct Dots {
+        std::int64_t count = 0;
+        std::array<std::int64_t, 3> sums{};
+    };
+    std::vector<Dots> alike(steps * steps * steps);
+    for (int y = 0; y < page.lines; y += stride)
+        for (int x = 0; x < page.width; x += stride) {
+            const std::uint8_t* const dot = page.Row(y) + 3 * x;
+            if (LightOf(dot[0], dot[1], dot[2]) < darkest) continue;
+            Dots& dots = alike[PlaceOf(dot[0], dot[1], dot[2])];
+            ++dots.count;
+            for (std::size_t i = 0; i < 3; ++i) dots.sums[i] += dot[i];
+        }
+    const auto [count, sums] = *std::ranges::max_element(alike, {}, &Dots::count);
+    if (count == 0) return {255, 255, 255};
+    Colour paper{};
+    for (std::size_t i = 0; i < 3; ++i) paper[i] = static_cast<int>(sums[i] / count);
+    return paper;
+}
+
+// On yellowed paper all is a bit yellow: colours are what they would be on white.
 PageImage DroppedColours::MakeGrey(const PageImage& page) const {
+    const Colour paper = FindPaper(page);
+    const int light = LightOf(paper[0], paper[1], paper[2]);
+    std::array<std::array<std::uint8_t, 256>, 3> onWhite;
+    for (std::size_t i = 0; i < 3; ++i)
+        for (int level = 0; level < 256; ++level)
+            onWhite[i][static_cast<std::size_t>(level)] =
+                static_cast<std::uint8_t>(std::min(255 * level / std::max(paper[i], 1), 255));
+
     PageImage result(page.width, page.lines, 8, 4);
-    std::array<std::uint32_t, 256> dots{};  // that stay, by their light
-    std::mutex lock;
     ForRowBands(page.lines, page.rowBytes, [&](int first, int end) {
-        std::array<std::uint32_t, 256> own{};
         for (int y = first; y < end; ++y) {
             const std::uint8_t* dot = page.Row(y);
             std::uint8_t* const grey = result.Row(y);
             for (int x = 0; x < page.width; ++x, dot += 3) {
-                grey[x] = LightOf(dot[0], dot[1], dot[2]);
-                own[grey[x]] += ShareOf(dot) == 0;
+                const int own = LightOf(dot[0], dot[1], dot[2]);
+                const int share =
+                    shares_[PlaceOf(onWhite[0][dot[0]], onWhite[1][dot[1]], onWhite[2][dot[2]])];
+                grey[x] = static_cast<std::uint8_t>(own + (light - own) * share / 256);
             }
-        }
-        const std::lock_guard guard(lock);
-        std::ranges::transform(dots, own, dots.begin(), std::plus());
-    });
-    const int paper = FindPaper(dots);
-    ForRowBands(page.lines, page.rowBytes, [&](int first, int end) {
-        for (int y = first; y < end; ++y) {
-            const std::uint8_t* dot = page.Row(y);
-            std::uint8_t* const grey = result.Row(y);
-            for (int x = 0; x < page.width; ++x, dot += 3)
-                grey[x] = static_cast<std::uint8_t>(grey[x] + (paper - grey[x]) * ShareOf(dot) / 256);
         }
     });
     return result;

@@ -15,13 +15,14 @@ class DroppedColours {
     PageImage MakeGrey(const PageImage& page) const;  // 24 bits, red first; the result counts light
 
   private:
-    static constexpr int steps = 32;  // of each colour
+    using Colour = std::array<int, 3>;  // red, green, blue
+    static constexpr int step = 8, steps = 256 / step;
 
-    // How much of a dot goes, from 0 to 256.
-    int ShareOf(const std::uint8_t* dot) const {
-        return shares_[static_cast<std::size_t>((dot[0] >> 3) * steps * steps + (dot[1] >> 3) * steps +
-                                                (dot[2] >> 3))];
+    static std::size_t PlaceOf(int red, int green, int blue) {
+        return static_cast<std::size_t>((red / step * steps + green / step) * steps + blue / step);
     }
+    static Colour FindPaper(const PageImage& page);
 
+    // How much of a dot goes, from 0 to 256, by what it is like on white paper.
     std::array<std::uint16_t, steps * steps * steps> shares_{};
 };
