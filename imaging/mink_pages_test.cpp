@@ -260,7 +260,7 @@ TEST(Mink, CropsNoDarkHeadingOff) {
     ZELK_IMG_PRM parameters = With([](ZELK_IMG_PRM& p) { p.crop = 1, p.blackLevel = 50; });
     EXPECT_EQ(execute(&page.record, &parameters), 0);
     EXPECT_EQ(page.record.dwWidth, 740u);
-    EXPECT_EQ(page.record.dwHeight, 939u);
+    EXPECT_EQ(page.record.dwHeight, 940u);
 }
 
 TEST(Mink, CropsToTheCornersThatItIsTold) {

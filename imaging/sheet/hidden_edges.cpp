@@ -59,7 +59,8 @@ class Grid {
     }
     // Along its middle.
     Box BoxOf(const PixelRows& image) const {
-        return BoxOf(image.width / 2.0, image.lines / 2.0, image.width / cosine_, image.lines / cosine_);
+        return BoxOf((image.width - 1) / 2.0, (image.lines - 1) / 2.0, image.width / cosine_,
+                     image.lines / cosine_);
     }
     TurnedArea AreaOf(const Box& box) const {
         const double right = (box.at[PageLeft] + box.at[PageRight]) / 2 * millimetre_,
@@ -201,7 +202,7 @@ std::optional<PaperPlace> DarkSheetOf(PaperSize size, double angle, const std::v
                                       const PixelRows& image, int dotsPerInch) {
     if (size.width <= 0 || size.lines <= 0) return std::nullopt;
     const Grid grid(angle, dotsPerInch);
-    DarkSheet sheet(grid.BoxOf(image), grid.BoxOf(image.width / 2.0, image.lines / 2.0, 0, 0));
+    DarkSheet sheet(grid.BoxOf(image), grid.BoxOf((image.width - 1) / 2.0, (image.lines - 1) / 2.0, 0, 0));
     for (const RECT& part : light) sheet.Add(grid.BoxOf(part));
     const auto place = sheet.InTheMiddle(size);
     return place ? std::optional(PaperPlace{grid.AreaOf(*place)}) : std::nullopt;
