@@ -18,7 +18,7 @@ void OstrelFeederC::Inquire(SDKCmdC& identity, std::size_t length) {
 void OstrelFeederC::SetClock() {
     SYSTEMTIME now;
     GetLocalTime(&now);
-    items_.SetClock("LC", now);
+    items_.SetClock("LC", now, clockLength_);
 }
 
 void OstrelFeederC::ClearScanner() {

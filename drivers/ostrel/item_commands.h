@@ -56,9 +56,11 @@ struct ItemLength : SDKCmdC {
     Dword Size{this, "Size"};
 };
 
+inline constexpr std::uint32_t usualClock = 10;  // bytes
+
 struct DateTime : SDKCmdC {
     DateTime() : SDKCmdC("DateTime") {}
-    Dword Size{this, "Size", 10};
+    Dword Size{this, "Size", usualClock};
     Byte Hours{this, "Hours"};
     Byte Minutes{this, "Minutes"};
     Byte Month{this, "Month"};  // 1 to 12
@@ -149,7 +151,7 @@ class ScannerItems {
     void Send(std::string_view item, const SDKCmdC& block);
     void Order(std::string_view item);
 
-    void SetClock(std::string_view item, const SYSTEMTIME& time);
+    void SetClock(std::string_view item, const SYSTEMTIME& time, std::uint32_t length = usualClock);
     void StartTransport() { Send("SS", StartStopCDB(true)); }
     void StopTransport() { Send("SS", StartStopCDB(false)); }
 

@@ -37,8 +37,9 @@ void ScannerItems::Order(std::string_view item) {
     device_.SendCmd(ItemCDB(ItemCDB::Send, item, ordersAnnounce_));
 }
 
-void ScannerItems::SetClock(std::string_view item, const SYSTEMTIME& time) {
+void ScannerItems::SetClock(std::string_view item, const SYSTEMTIME& time, std::uint32_t length) {
     DateTime clock;
+    clock.Size = length;
     clock.Hours = time.wHour;
     clock.Minutes = time.wMinute;
     clock.Month = time.wMonth;

@@ -159,7 +159,12 @@ OstrelFeatures GodwitDriverC::Identify() {
 void GodwitDriverC::OnStart() {
     OstrelFeederC::OnStart();
     if (device_.IsNoDevice()) return;
-    CatchError([&] { SetClock(); });
+    CatchError([&] {
+        ostrel::ItemLength clock;
+        items_.Read("LC", clock);
+        clockLength_ = clock.Size;
+        SetClock();
+    });
     CatchError([&] {
         constexpr std::size_t length = 20, longest = 16;
         const std::vector<std::uint8_t> number = items_.Read("SN", length);
