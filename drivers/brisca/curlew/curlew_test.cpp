@@ -249,6 +249,20 @@ TEST_F(Curlew, OneSheetIsScannedWhenASinglePageIsWanted) {
     host.Set(tag::ScanAhead, 0);
 }
 
+// Its scan may still be on its way out then.
+TEST_F(Curlew, SidesThatAreSetRightBehindAPageCount) {
+    host.Set(tag::XResolution, 100);
+    for (int time = 0; time < 60; ++time) {
+        host.Set(tag::ScanType, frontOnly);
+        PutPaper("letter");
+        DeliveredPage page;
+        ASSERT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
+        host.Set(tag::ScanType, bothSides);
+        ASSERT_EQ(Get(tag::ScanType), bothSides) << time;
+        host.driver.Send(message::Flush);
+    }
+}
+
 TEST_F(Curlew, BlankSheetsAreNoNextPage) {
     constexpr int blankSkip = 1793;
     host.Set(blankSkip, 1);

@@ -2,6 +2,8 @@
 #include "drivers/brisca/curlew/settings.h"
 #include "drivers/brisca/trace.h"
 #include "kit/module/module.h"
+#include "platform/system/sync.h"
+#include "platform/system/time.h"
 
 using namespace choice;
 using namespace rules;
@@ -49,11 +51,20 @@ SDKChoiceBaseC ScanTypes(SDKTagBaseC& tag) {
     return StandardChoice(tag).Default(scan_type::Feeder);
 }
 
+// Of a scan that brings one page, an application may have all a moment before it is over.
+bool IsOverInAMoment(CurlewDriverC& driver) {
+    constexpr DWORD moment = 50;  // milliseconds
+    const Deadline patience(moment);
+    while (driver.IsScanning() && !driver.ScansAhead() && !driver.IsInPage() && !patience.Passed()) Sleep(1);
+    return !driver.IsScanning();
+}
+
 void StoreScanType(SDKTagBaseC& tag, int element, TagLong value) {
-    const bool isScans = tag.GetDriver().UsesScanCopy();
+    const bool isScans = tag.GetDriver().UsesScanCopy(), isOther = value != tag.GetCellLong(element);
     if (!isScans && KeepsSides(tag)) return;
-    if (!isScans && tag.GetDriver().IsScanning() && !Driver(tag).Habits().changesSidesInScan) {
-        if (value != tag.GetCellLong(element)) brisca::ForgetPreference(tag);
+    if (!isScans && tag.GetDriver().IsScanning() && !Driver(tag).Habits().changesSidesInScan &&
+        !(isOther && IsOverInAMoment(Driver(tag)))) {
+        if (isOther) brisca::ForgetPreference(tag);
         return brisca::Log("Skip ScanType.SetLong because of m_bInScanPages");
     }
     StandardStore(tag, element, value);
