@@ -108,8 +108,8 @@ LineAngle FindLineAngle(std::span<const LineDots> groups, double widest, float b
     for (auto place = looks.begin(); place != end; ++place) lookAround(place->degrees, step / 2);
     const auto isAlikeUpright = [&] { return bins.Sharpness(0, 1, fine) >= alike * best.sharpness; };
     bool isUpright = isAlikeUpright();
-    if (fullLine <
-        everyDot) {  // long lines looked as sharp a little beside their angle. There all dots count
+    // Long lines have looked as sharp a little beside their angle. The place is known, so all dots count now.
+    if (fullLine < everyDot) {
         const double near = 2 * step;
         const bool mayBeUpright = isUpright || std::abs(best.degrees) <= near;
         bins.SetFullLine(everyDot);

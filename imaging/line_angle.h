@@ -16,8 +16,8 @@ struct LineAngle {
     double fullLines = 0;  // about how many more of them there are than at those
 };
 
-// The angle at which the dots make the sharpest lines, up to `widest` degrees to either side. Each group has lines of its
-// own. `blur`: how wide lines may look at first; a few times less than they are apart. More dots on a line than `fullLine` tell
-// nothing more: so many lines outvote a long one.
+// The angle at which the dots make the sharpest lines, up to `widest` degrees to either side. Each group has
+// lines of its own. `blur`: how wide lines may look at first; a few times less than they are apart. More dots
+// on a line than `fullLine` tell nothing more: so many lines outvote a long one.
 constexpr int everyDot = std::numeric_limits<int>::max();
 LineAngle FindLineAngle(std::span<const LineDots> groups, double widest, float blur, int fullLine = everyDot);

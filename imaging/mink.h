@@ -145,7 +145,7 @@ struct ZELK_IMG_PRM {
     BYTE trimsHalfDots = 0;  // 1: with crop 2, too, dots at the edges that are half backing are left out
     WORD paperWidth = 0;  // the size of paper that the user has chosen, in pixels, for edges that nobody can see; 0: any
     WORD paperLines = 0;
-    BYTE isOnWhite = 0;  // 1: what lies behind the page is white, too; so print tells how it lies, and its corners become white
+    BYTE isOnWhite = 0;  // 1: white lies behind the page: print tells how it lies, and its corners become white
     BYTE reserved6[5] = {};
     mutable PaperOnImage paper;  // noted in records that are only read, too: so the next call with this image needn't look
 };
@@ -236,7 +236,8 @@ enum ControlSheet : int {
 // `inverted`: black and white are exchanged; `reserved` is 0.
 int ImgFltRecognizeControlSheet(const ZELK_IMG_INF* image, int mirrored, int reserved, int inverted);
 
-// Nonzero when pages of this class of scanner can be deskewed without a black backing: see isOnWhite. Cropping needs one.
+// Nonzero when pages of this class of scanner can be deskewed without a black backing (isOnWhite). Cropping
+// needs one.
 int ImgFltIsSupportDskwCrpEnhMode(int modelClass);
 
 // --- Published, but called by nobody ---

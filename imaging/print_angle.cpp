@@ -102,8 +102,9 @@ LineDots FindLowerEdges(const Print& print, Level contrast, int dotsPerInch) {
     return dots;
 }
 
-// The left or the right sides of what is printed. What goes on from row to row is one thing and gives one dot, be it a letter, a
-// pen's stroke or the shadow of a binding. So many letters make a margin, and a stroke alone tells nothing.
+// The left or the right sides of what is printed. What goes on from row to row is one thing and gives one dot,
+// be it a letter, a pen's stroke or the shadow of a binding. So many letters make a margin, and a stroke alone
+// tells nothing.
 class Sides {
   public:
     void Add(int x, int y) {

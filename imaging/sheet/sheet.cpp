@@ -150,7 +150,7 @@ std::optional<PaperPlace> FindPaper(const PixelRows& image, int dotsPerInch, con
     };
     const auto paper = look();
     const bool isPlain = paper && paper->isPlain;
-    // A single edge may be the shadow of a binding, or a copier's dark rim. Then print tells better how the page lies.
+    // A single edge may be the shadow of a binding, or a copier's dark rim: print tells better how the page lies.
     const auto placeOf = [&](const std::optional<SeenPaper>& found) -> std::optional<PaperPlace> {
         if (!found) return std::nullopt;
         PaperPlace place = found->place;
