@@ -61,7 +61,8 @@ bool FindsPrint(tesseract::TessBaseAPI& reader) {
 // long this computer takes.
 void ReadWords(tesseract::TessBaseAPI& reader, const LightPicture& picture, double dotsPerInch) {
     constexpr double least = 1, perSquareInch = 0.06;  // twice what a page of figures takes
-    double seconds = std::max(least, picture.width / dotsPerInch * picture.lines / dotsPerInch * perSquareInch);
+    double seconds =
+        std::max(least, picture.width / dotsPerInch * picture.lines / dotsPerInch * perSquareInch);
     while (!ReadWithin(reader, seconds) && FindsPrint(reader)) {
         reader.SetRectangle(0, 0, picture.width, picture.lines);  // begins anew
         seconds *= 4;

@@ -49,7 +49,8 @@ SDKChoiceBaseC DeliveredDots(SDKTagBaseC& tag) {
     const auto deliverable = [&](TagLong dots) { return Driver(tag).GetMostDots(axis, dots); };
     const TagLong least = std::max<TagLong>(deliverable(without.GetLongItem(RangeMinimum) + margins), 1);
     const TagLong most = deliverable(without.GetLongItem(RangeMaximum) - MarginBefore(tag) + margins);
-    const TagLong now = Driver(tag).GetDeliveredDots(axis);  // at the path's edges, another width than was asked for
+    // At the path's edges another width comes than was asked for.
+    const TagLong now = Driver(tag).GetDeliveredDots(axis);
     return Range(std::min(least, now), std::max(most, now), 1, most);
 }
 
@@ -79,8 +80,7 @@ void StoreDeliveredDots(SDKTagBaseC& tag, int element, TagLong value) {
     StandardStore(tag, element, size);
 
     // Of a margin that reaches over the path's edge nothing is delivered, so the page itself has to be larger.
-    const TagLong missing =
-        Driver(tag).GetMostDots(axis, value) - Driver(tag).GetDeliveredDots(axis);
+    const TagLong missing = Driver(tag).GetMostDots(axis, value) - Driver(tag).GetDeliveredDots(axis);
     if (!isWithoutMargin && margins > 0 && missing > 0) StandardStore(tag, element, size + missing);
 }
 

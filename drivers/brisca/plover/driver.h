@@ -2,7 +2,7 @@
 // by it into two pockets, print on the sheet.
 //
 //     device_open.cpp  finding out who the scanner is, and keeping others away from it
-//     scan.cpp         sheet by sheet; scan_log.cpp what the log tells of it
+//     scan.cpp         sheet by sheet; scan_log.cpp and queue_log.cpp what the log tells of it
 //     window.cpp       what the scanner is told before
 //     cheque.cpp       its line, and the pocket for it; imprinter.cpp what is printed on it
 //     imaging/         what the host does with the pages
@@ -99,6 +99,8 @@ class PloverDriverC final : public BriscaDriverC {
     Imprint MakeImprint(const std::string& text, TagLong counter);
     bool CheckImprint(const std::string& text, HWND owner);  // tells the user what is wrong with it
 
+    std::string NameInLog(int tag);  // by which the maker's support knows it (message_log.cpp)
+
     // ---- Life
 
     void OnOpen() override;
@@ -145,6 +147,8 @@ class PloverDriverC final : public BriscaDriverC {
     std::unique_ptr<DevHooks> MakeLoggedHooks() override;  // scan_log.cpp
     void LogMessage(UINT message, WPARAM param1, LPARAM param2, std::optional<ResultWord> result) override;
     std::unique_ptr<PageStage> MakeOwnStage() override;
+    std::unique_ptr<PageStage> WithLoggedQueues(std::unique_ptr<PageStage> stage);  // queue_log.cpp
+    void LogHeaviestImage();
     void WaitForSheet();
     bool IsShownFirst(bool isFirstOfBatch);
     brisca::ScanPanel::Buttons TakeScannerKeys();  // that were pressed since

@@ -141,14 +141,14 @@ bool IsAboutSetting(UINT message) {
 
 }  // namespace
 
+std::string PloverDriverC::NameInLog(int tag) {
+    if (const std::string_view known = FindTagName(tag); !known.empty()) return std::string(known);
+    const SDKTagBaseC* setting = FindTag(tag);
+    return setting ? setting->GetName() : FillIn("%#04x", {tag});
+}
+
 void PloverDriverC::LogMessage(UINT message, WPARAM param1, LPARAM, std::optional<ResultWord> result) {
     if (!result) return;
-    const int id = LOWORD(param1);
-    std::string name;
-    if (IsAboutSetting(message)) {
-        const SDKTagBaseC* setting = FindTag(id);
-        name = setting ? setting->GetName() : FillIn("%#04x", {id});
-        if (const std::string_view known = FindTagName(id); !known.empty()) name = known;
-    }
+    const std::string name = IsAboutSetting(message) ? NameInLog(LOWORD(param1)) : "";
     Log("message %d %s return %d", {message, name, *result});
 }

@@ -555,6 +555,9 @@ TEST_F(Plover, LogsAreReadableByTheirUserAlone) {
     for (const auto& [file, words] : {std::pair("plover_Driver.LOG", "SCSI: ScanCDB: 1B "),
                                       {"plover_Driver.LOG", "SCSI: DefineScanModeDataMICR: 00 "},
                                       {"plover_Driver.LOG", "ScanBatchStart END"},
+                                      {"plover_Driver.LOG", "lpHeavyImage->lWidth = "},
+                                      {"plover_Driver.LOG", "m_qDriver.GetBuffer(-1, "},
+                                      {"plover_Driver.LOG", "m_qScan.PutBuffer(new SDKMsgDataC Size = "},
                                       {"MICR.LOG", "004711"}}) {
         const std::filesystem::path path = LinuxPath(std::string(folder) + file);
         std::ifstream stream(path);

@@ -15,7 +15,8 @@ void PloverDriverC::PrepareScan() {
 }
 
 std::unique_ptr<PageStage> PloverDriverC::MakeOwnStage() {
-    return MakePageStage(*this);
+    auto stage = MakePageStage(*this);
+    return IsLogging() ? WithLoggedQueues(std::move(stage)) : std::move(stage);
 }
 
 void PloverDriverC::DevStartWindow() {

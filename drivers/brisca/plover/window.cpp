@@ -90,6 +90,7 @@ void PloverDriverC::DefineScanMode() {
     enum ScanSide { Front = 0, Both = 2 };
     constexpr TagLong byHand = 1;
     const LogStep step("ScanConditionSetup");
+    LogHeaviestImage();
     DefineScanModeData batch;
     batch.ScanSide = Scan().IsDuplex() ? Both : Front;
     batch.AUTO_SIZE = FindsPage(*this);

@@ -460,9 +460,13 @@ class GodwitDialogs : public WithDialogs<Godwit> {
 
 TEST_F(GodwitDialogs, ThePreviewShowsWhatIsPrinted) {
     constexpr int dateFormat = 1505;
-    Start("long", "letter*5");
-    ExpectPreviewIsPrinted("Case %04S %Y", "Case 0098 25052004",
-                           [&](HWND imprinter) { Choose(imprinter, dateFormat, "DDMMYYYY"); });
+    for (const auto& [text, printed] :
+         {std::pair{"Case %04S %Y", "Case 0098 25052004"},
+          {"%-Y to %Y", "25-05-2004 to 25-05-2004"}}) {  // dates of a line are alike
+        Start("long", "letter*5");
+        ExpectPreviewIsPrinted(text, printed,
+                               [&](HWND imprinter) { Choose(imprinter, dateFormat, "DDMMYYYY"); });
+    }
 }
 
 TEST_F(GodwitDialogs, TheScannerIsCalibrated) {
