@@ -27,7 +27,6 @@
 #include "platform/system/optional_library.h"
 
 namespace error {
-inline constexpr int WindowsDontFit = -4733;
 inline constexpr int BadResolution = -4752;
 inline constexpr int DropOutMissing = -4753;
 inline constexpr int ScannerInUse = -4759;
@@ -173,7 +172,6 @@ class OspreyDriverC final : public WendrelDriverC {
     // scan_start.cpp
     void CheckSettings();
     void CheckSides();
-    void CheckParts();
     ScanPlan MakePlan();
     bool WantsJpeg();     // of the picture that "Window" selects
     bool IsCompressed();  // what the scanner sends of the picture that "Window" selects

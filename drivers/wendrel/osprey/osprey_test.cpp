@@ -413,12 +413,16 @@ TEST_F(Osprey, PartsHaveTheirOwnTone) {
         EXPECT_GT(inside, 100);
         EXPECT_EQ(outside, 0);
     }
-    host->Set(parts, 1);
-    host->Set(tag::YPosition, top + lines);  // the page ends before it begins
+    host->Set(tag::YPosition, top + lines);  // the part lies above the page
     host->Set(tag::ImageLength, 2 * lines);
-    PutPaper("letter");
-    EXPECT_THAT(host->ScanAll(), testing::IsEmpty());
-    EXPECT_THAT(host->ErrorText(host->end), testing::HasSubstr("windows"));
+    std::array<std::vector<DeliveredPage>, 2> scans;
+    for (const int count : {0, 1}) {
+        host->Set(parts, count);
+        PutPaper("letter");
+        scans[count] = host->ScanAll();
+        ASSERT_EQ(scans[count].size(), 1u) << host->ErrorText(host->end);
+    }
+    EXPECT_TRUE(scans[0][0].data == scans[1][0].data);
 }
 
 // What pages tell of themselves is no order for the next ones.

@@ -5,7 +5,6 @@
 
 #include "kit/module/catch_error.h"
 #include "kit/settings/standard_settings.h"
-#include "platform/drawing/rectangles.h"
 
 void OspreyDriverC::OnStackStart() {
     WendrelDriverC::OnStackStart();
@@ -102,20 +101,6 @@ void OspreyDriverC::CheckSettings() {
     if (hasTwo &&
         GetTagByName(isAutoColour ? "SubResolutionAutoColor" : "SubResolution").GetRat() < SDKRatC(coarsest))
         throw error::BadResolution;
-    CheckParts();
-}
-
-// What lies beside the chosen area is on no page.
-void OspreyDriverC::CheckParts() {
-    for (const int side : {1, -1}) {
-        if (side < 0 && GetTagLong(tag::ScanType) != scan_type::Duplex) continue;
-        const KeyValue current(GetTag(tag::Window), side), whole(GetTag(tag::SubWindow), 0);
-        const RECT area = GetPlaceOnSheet();
-        for (const int part : GetParts()) {
-            const KeyValue selected(GetTag(tag::SubWindow), part);
-            if (IsEmpty(Intersection(GetPlaceOnSheet(), area))) throw error::WindowsDontFit;
-        }
-    }
 }
 
 // Front and back are scanned in one go, so they are of one kind.

@@ -5,6 +5,7 @@
 
 #include "drivers/wendrel/osprey/driver.h"
 #include "kit/settings/standard_settings.h"
+#include "platform/drawing/rectangles.h"
 
 using namespace wendrel;
 
@@ -247,8 +248,13 @@ void OspreyDriverC::SendParts() {
         if (side < 0 && !Scan().IsDuplex()) continue;
         const KeyValue current(GetTag(tag::Window), side);
         if (GetScannedBits() != 1) continue;
+        const auto place = [&](int part) {
+            const KeyValue selected(GetTag(tag::SubWindow), part);
+            return GetPlaceOnSheet();
+        };
         int number = 0;
         for (const int part : GetParts()) {
+            if (IsEmpty(Intersection(place(part), place(0)))) continue;  // beside the page
             const KeyValue selected(GetTag(tag::SubWindow), part);
             SendPart(side, ++number);
         }
