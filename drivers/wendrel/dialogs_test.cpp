@@ -1,5 +1,8 @@
 // What the user is told, and what keeps a dialog open.
 #include "drivers/wendrel/testing/fixture.h"
+#include "platform/controls/controls.h"
+#include "platform/system/module.h"
+#include "platform/window/window.h"
 
 namespace {
 
@@ -54,6 +57,24 @@ TEST_F(WendrelDialogs, OnlyATextThatCanBePrintedClosesTheImprintersDialog) {
     char kept[100] = "";
     host->driver.Send(message::GetText, TagParameter(imprintText, sizeof kept), kept);
     EXPECT_STREQ(kept, "Paid %1D");
+}
+
+TEST_F(WendrelDialogs, WhatStraightensGreyPagesIsSeenAmongTheirFilters) {
+    constexpr int more = 1032, filters = 1055, chosen = 207, deskew = 4176;
+    ASSERT_EQ(FindExport<HRESULT()>(LoadLibrary("processing.dll"), "DllRegisterServer")(), 0);
+    Start("MWF 3577");
+    host->SetKind(sim::ImageKind::Grey);
+    host->Set(deskew, 1);
+    LRESULT count = 0;
+    Open([&](HWND dialog) {
+        OpenInner(dialog, more, [&](HWND inner) {
+            OpenInner(inner, filters,
+                      [&](HWND own) { count = SendDlgItemMessage(own, chosen, LB_GETCOUNT, 0, 0); });
+        });
+        Click(dialog, IDOK);
+    });
+    EXPECT_EQ(count, 1);
+    EXPECT_EQ(host->Get(deskew), 1);
 }
 
 TEST_F(WendrelDialogs, DefaultsAreThoseOfTheirDialog) {

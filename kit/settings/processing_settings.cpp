@@ -207,7 +207,7 @@ FilterOffer GetFilterOffer(SettingOwner& driver, ProcessingDialog dialog) {
         return tag && tag->IsEnabled() && tag->GetChoice().GetCount() > 1;
     };
     FilterOffer offer{.bitonal = isBitonal};
-    if (dialog == AllFilters && can.filters & 1 && (isBitonal || takesTones)) {
+    if (dialog == AllFilters && can.filters & 1) {  // whatever the kind of pages: all are straightened
         offer.deskew = HasGeometryFilters(driver) && keeps("Deskew");
         offer.borders = HasGeometryFilters(driver) && keeps("BlackBorderRemoval");
     }
