@@ -280,8 +280,8 @@ class Chooser {
         const std::string file = Value(row, 1), folder = FolderOf(file);
         const std::string path = Place(folder.empty() ? WindowsFolder() : folder, FileNameOf(file));
         Texts files{path};
-        if (run_.allUsers && IsAdministrator()) files.push_back(SystemPath(SharedIniFile(LinuxPath(path))));
-        std::erase(files, "");
+        const std::string shared = SharedIniFile(LinuxPath(path));
+        if (run_.allUsers && IsAdministrator() && !shared.empty()) files.push_back(SystemPath(shared));
         for (const std::string& each : files)
             contents_.iniValues[{each, OneLine(Value(row, 2)), OneLine(Value(row, 3))}] =
                 OneLine(Value(row, 4));

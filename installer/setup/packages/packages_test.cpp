@@ -305,11 +305,14 @@ TEST_F(PackageTest, EachStatementLeavesWhatItSays) {
 
 TEST_F(PackageTest, SettingsOfAllUsersAreFoundByEach) {
     if (geteuid() != 0) GTEST_SKIP() << "only root can write them";
-    Build("", ReplaceText(description, "C:\\Apps\\shared.ini", "Scan.ini"));
+    const fs::path outside = fs::temp_directory_path() / ("probe=" + std::to_string(getpid()) + ".ini");
+    Build("", ReplaceText(ReplaceText(description, "C:\\Apps\\shared.ini", "Scan.ini"), "Create Folder",
+                          "Edit INI File | " + outside.string() + " | | | Probe | Size | A4\nCreate Folder"));
     before = Snapshot();
     EXPECT_EQ(Run({{"ALLUSERS", "TRUE"}}), "COMPLETE") << lastError;
     const std::string own = LinuxPath(WindowsFolder() + "\\Scan.ini");
     EXPECT_THAT(Content(own), HasSubstr("Folder="));
+    EXPECT_THAT(Content(outside), HasSubstr("Size=A4")) << "the same for everybody";
     fs::rename(own, own + ".root");
     EXPECT_EQ(ReadIniText("probe", "folder", "", "SCAN.INI"), folder);
     EXPECT_THAT(ReadIniKeys("Probe", "scan.ini"), ElementsAre("Folder"));
