@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string_view>
 
+#include "installer/script/files.h"
 #include "installer/script/texts.h"
 #include "platform/system/paths.h"
 #include "platform/system/processes.h"
@@ -75,6 +76,13 @@ std::string MenuEntryText(const MenuEntry& entry, bool isSetup, bool isDocument)
 bool IsForCommands(const std::string& folder) {
     const std::string place = LinuxPath(folder);
     return place == "/usr/local/bin" || place == HomeFolder() + "/.local/bin";
+}
+
+std::string CommandText(const MenuEntry& entry) {
+    const bool isFound = !FolderOf(entry.program).empty();
+    const std::string program = isFound ? LinuxPath(entry.program) : FindProgram(entry.program);
+    if (program.empty() || SplitCommandLine(entry.arguments).empty()) return program;
+    return "exec " + ReplaceText(Command(program, entry.arguments, false), "%%", "%", false) + " \"$@\"";
 }
 
 }  // namespace installer

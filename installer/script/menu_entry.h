@@ -16,8 +16,9 @@ struct MenuEntry {
 // The desktop shows no entry of the setup itself to those who can't start it, and opens documents with their programs.
 std::string MenuEntryText(const MenuEntry& entry, bool isSetup, bool isDocument);
 
-// What terminals start by name lies in these folders: a link in place of an entry.
+// What terminals start by name lies in these folders: a link in place of an entry, or a script when it has arguments.
 bool IsForCommands(const std::string& folder);
+std::string CommandText(const MenuEntry& entry);  // the script's line, or the program alone
 
 std::string OneLine(std::string text);
 

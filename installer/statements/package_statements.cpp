@@ -121,7 +121,7 @@ const Statements& PackageStatements() {
          .packageRow = {"folder", "[1]"}},
         {.name = "Create Shortcut",
          .does = "An entry in the desktop's menu or in a folder; in \"/usr/local/bin\" and the user's "
-                 "\".local/bin\" a command for terminals: a link to the program.",
+                 "\".local/bin\" a command for terminals.",
          .parameters = shortcut,
          .run = HandShortcut,
          .packageValues = {3, 1, 5, 6},

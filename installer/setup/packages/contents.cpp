@@ -195,8 +195,7 @@ class Chooser {
         if (IsForCommands(RemoveBackslash(folder))) {
             // A link can't tell the program of another root folder, so only terminals of that one have it.
             if (HasOwnRoot() && !IsBelowRoot(LinuxPath(folder))) return;
-            contents_.commands[Place(folder, shortcut.name)] =
-                FolderOf(program).empty() ? FindProgram(program) : LinuxPath(program);
+            contents_.commands[Place(folder, shortcut.name)] = CommandText(shortcut);
             return;
         }
         const auto own = contents_.files.find(FilePath(FolderOf(program), FileNameOf(program)));

@@ -38,7 +38,8 @@ struct ServiceControl {
     std::string service, action;  // "start", "stop" or "delete"
 };
 
-using Commands = std::map<std::string, std::string, LessNoCase>;  // for terminals: links, and their programs
+using Commands =
+    std::map<std::string, std::string, LessNoCase>;  // for terminals: their files, and what they start
 
 struct Contents {
     bool isForAll = false;  // all users may read the files and start the programs

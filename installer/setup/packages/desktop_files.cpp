@@ -1,16 +1,22 @@
 #include "installer/setup/packages/desktop_files.h"
 
+#include <fcntl.h>
 #include <sys/stat.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <filesystem>
+#include <span>
 #include <string_view>
+#include <system_error>
 
 #include "installer/script/files.h"
 #include "installer/script/machine.h"
 #include "installer/script/programs.h"
 #include "installer/script/texts.h"
 #include "installer/setup/packages/transaction.h"
+#include "platform/system/descriptor.h"
+#include "platform/system/files.h"
 #include "platform/system/paths.h"
 #include "platform/system/text.h"
 
@@ -134,24 +140,50 @@ void RefreshDesktopLists(const Folders& changed, const Folders& own) {
 
 // --- Commands for terminals ---
 
+// Of a command with arguments; others are links to their programs.
+static std::string ScriptOf(const std::string& command) {
+    return command.starts_with("exec ") ? "#!/bin/sh\n" + command + "\n" : "";
+}
+
+static bool IsCommand(const std::string& place, const std::string& command) {
+    std::error_code error;
+    const bool isLink = std::filesystem::is_symlink(place, error);
+    if (const std::string script = ScriptOf(command); !script.empty())
+        return !isLink && ReadWholeFile(ExactPath(place)) == script;
+    return isLink && std::filesystem::read_symlink(place, error) == command;
+}
+
+static std::error_code MakeCommand(const std::string& place, const std::string& command) {
+    std::error_code error;
+    const std::string script = ScriptOf(command);
+    if (script.empty()) {
+        std::filesystem::create_symlink(command, place, error);
+        return error;
+    }
+    const Descriptor file(open(place.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0755));
+    const bool isWritten =
+        file >= 0 && fchmod(file, 0755) == 0 && WriteAll(file, std::as_bytes(std::span(script)));
+    return isWritten ? error : std::error_code(errno, std::generic_category());
+}
+
 void ChangeCommands(const Commands& before, const Commands& after,
                     const std::function<void(const std::string& problem)>& tell) {
     for (const auto& [link, program] : after)
         ForceFolder(FolderOf(link), {.canRead = true, .cantWrite = true});
     HeldFolders folders;
     std::error_code error;
-    const auto leadsTo = [&](const std::string& link, const std::string& program) {
-        return std::filesystem::read_symlink(folders.Name(LinuxPath(link)), error) == program;
+    const auto isThere = [&](const std::string& file, const std::string& command) {
+        return IsCommand(folders.Name(LinuxPath(file)), command);
     };
-    for (const auto& [link, program] : before) {
-        const auto now = after.find(link);
-        const bool isKept = now != after.end() && now->second == program;
-        if (!isKept && leadsTo(link, program)) std::filesystem::remove(folders.Name(LinuxPath(link)), error);
+    for (const auto& [file, command] : before) {
+        const auto now = after.find(file);
+        const bool isKept = now != after.end() && now->second == command;
+        if (!isKept && isThere(file, command)) std::filesystem::remove(folders.Name(LinuxPath(file)), error);
     }
-    for (const auto& [link, program] : after) {
-        if (leadsTo(link, program) || LinuxPath(link) == program) continue;
-        std::filesystem::create_symlink(program, folders.Name(LinuxPath(link)), error);
-        if (error) tell("There is no command \"" + ShownPath(link) + "\": " + error.message());
+    for (const auto& [file, command] : after) {
+        if (isThere(file, command) || LinuxPath(file) == command) continue;
+        error = MakeCommand(folders.Name(LinuxPath(file)), command);
+        if (error) tell("There is no command \"" + ShownPath(file) + "\": " + error.message());
     }
 }
 

@@ -462,18 +462,19 @@ TEST_F(PackageTest, MenuEntriesStartProgramsAndOpenDocuments) {
 
 TEST_F(PackageTest, ACommandForTerminalsTakesNobodysPlace) {
     const std::string commands = RootFolder() + "/.local/bin", probe = LinuxPath(folder + "bin\\engine.dll");
-    const auto build = [&](const std::string& name) {
+    const auto build = [&](const std::string& name, const std::string& arguments = "") {
         Build("", ReplaceText(description, "Create Folder",
                               "Create Shortcut | " + commands + " | " + name +
-                                  " | $TARGETDIR$\\bin\\engine.dll | | |\nCreate Folder"));
+                                  " | $TARGETDIR$\\bin\\engine.dll | | " + arguments + " |\nCreate Folder"));
     };
     build("probe");
     before = Snapshot();
     EXPECT_EQ(Run(), "COMPLETE") << lastError;
     EXPECT_EQ(fs::read_symlink(commands + "/probe"), probe);
-    build("tries");
+    build("tries", "-all \"a b\"");
     EXPECT_EQ(Run(), "COMPLETE") << lastError;
     EXPECT_FALSE(fs::is_symlink(commands + "/probe"));
+    EXPECT_THAT(Content(commands + "/tries"), HasSubstr("\"" + probe + "\" -all \"a b\" \"$@\"\n"));
     EXPECT_EQ(Remove(), "COMPLETE") << lastError;
     before["c/media/setup.msi"] = Content("C:\\media\\setup.msi");
     before["c/source/probe.txt"] = Content("C:\\source\\probe.txt");
