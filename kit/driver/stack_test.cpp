@@ -909,6 +909,24 @@ TEST_F(Stack, SettingsAreKnownByTheirNamesInOtherLanguages) {
     EXPECT_THAT(lost, testing::IsEmpty());
 }
 
+// The glass may hold less of it.
+TEST_F(Stack, HasWholePagesOfASizeThatWasChosenForTheGlass) {
+    Start();
+    host->SetKind(sim::ImageKind::Lineart);
+    WORD sizes = 0;
+    host->driver.Send(message::GetChoiceCount, tag::PageSize, &sizes);
+    for (int item = 0; item < sizes; ++item) {
+        char size[256] = "";
+        host->driver.Send(message::GetChoiceText, TagParameter(tag::PageSize, item), size);
+        host->Set(tag::ScanType, Flatbed);
+        host->Set(tag::PageSize, size);
+        host->Set(tag::ScanType, Front);
+        const LONG length = host->Get(tag::ImageLength);
+        host->Set(tag::PageSize, size);
+        EXPECT_EQ(length, host->Get(tag::ImageLength)) << size;
+    }
+}
+
 // Two sheets that went in together are taken out and scanned once more: of neither is half a sheet delivered.
 TEST_F(Stack, HasBothSidesOfASheetOrNone) {
     if (sample.hasMakersLibrary) return;  // which hands over each side as soon as it has it
