@@ -13,6 +13,7 @@
 #include "platform/window/dialog.h"
 #include "platform/window/screen.h"
 #include "platform/window/wait_cursor.h"
+#include "runtime/scanner_choice.h"
 #include "scanengine/lynx/paper_source_dialog.h"
 
 namespace {
@@ -177,16 +178,22 @@ static const SharedScanner* FindShare(const std::vector<SharedScanner>& shares, 
 
 std::string CScanSession::Share(const std::string& name) {
     const NobodyThere quiet;
-    const auto isShared = [&] { return FindShare(SharedScannersIn(SharedFolder()), name) != nullptr; };
-    if (isShared() || !IsShareName(name)) throw CWkException(TEXT_CANT_SHARE, name);
     const std::string scanner = GetTagText(tag::Configuration, MAX_PATH);
+    const auto shared = [&]() -> std::string {
+        const std::vector<SharedScanner> shares = SharedScannersIn(SharedFolder());
+        const SharedScanner* const share = FindShare(shares, name);
+        return share ? ScannerChoice{share->model, share->connection}.Text() : "";
+    };
+    const std::string before = shared();
+    if (!before.empty() && before == scanner) return WhatOthersNeed();  // asked once more
+    if (!before.empty() || !IsShareName(name)) throw CWkException(TEXT_CANT_SHARE, name);
     driver_.record.Send(message::SetText, tag::LocalScanner, scanner.c_str());
     if (GetTagText(tag::LocalScanner, MAX_PATH) !=
         scanner)  // it is another computer's, or can't be used from others
         CheckResult(MakeResult(error::NothingThere, 0), name);
     driver_.record.Send(message::SetText, tag::ShareName, name.c_str());
     CheckResult(driver_.record.Send(message::ConnectionSettings), name);
-    if (!isShared()) throw CWkException(TEXT_CANT_SHARE, name);
+    if (shared().empty()) throw CWkException(TEXT_CANT_SHARE, name);
     return WhatOthersNeed();
 }
 

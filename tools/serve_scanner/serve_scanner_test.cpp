@@ -50,7 +50,8 @@ TEST(SharedScanner, GivesTheSamePagesToOtherComputers) {
     At(reception, "sample_scanner colour kestrel");
     const std::string scan = "capture --source 'Feeder(Duplex)' --folder ";
     ASSERT_THAT(At(reception, scan + reception + "/pages"), HasSubstr("\n10 pages scanned"));
-    EXPECT_THAT(At(reception, "capture --share Desk"), HasSubstr("by this name: "));
+    for (int time = 0; time < 2; ++time)  // again, once what was missing is there
+        EXPECT_THAT(At(reception, "capture --share Desk"), HasSubstr("by this name: "));
 
     At(office, "sample_scanner colour kestrel");
     EXPECT_THAT(
