@@ -22,7 +22,6 @@
 #include "platform/system/paths.h"
 #include "platform/system/processes.h"
 #include "platform/system/security.h"
-#include "platform/system/shared.h"
 #include "platform/system/sync.h"
 #include "platform/system/writable.h"
 
@@ -344,21 +343,6 @@ TEST(Files, RefuseWhatAnOpenerDoesNotShare) {
         CloseHandle(second);
         CloseHandle(first);
     }
-}
-
-TEST(Files, AreMappedWithTheirContent) {
-    const char* const path = "C:\\mapped.bin";
-    WriteWholeFile(path, "old content");
-    const HANDLE file = Open(path, GENERIC_READ | GENERIC_WRITE, 0, OPEN_EXISTING);
-    EXPECT_EQ(CreateFileMapping(file, nullptr, PAGE_READONLY, 0, 4096, nullptr), 0u);
-    const HANDLE mapping = CreateFileMapping(file, nullptr, PAGE_READWRITE, 0, 0, nullptr);
-    CloseHandle(file);
-    auto* const view = static_cast<char*>(MapViewOfFile(mapping, FILE_MAP_ALL_ACCESS, 0, 0, 0));
-    ASSERT_NE(view, nullptr);
-    std::memcpy(view, "new", 3);
-    UnmapViewOfFile(view);
-    CloseHandle(mapping);
-    EXPECT_EQ(ReadWholeFile(path), "new content");
 }
 
 TEST(Files, MoveCopyAndDeleteWithoutHarm) {

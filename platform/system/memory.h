@@ -1,4 +1,4 @@
-// Memory blocks with handles, reserved address ranges, system-wide atoms, and tests of foreign addresses.
+// Memory blocks with handles, and tests of foreign addresses.
 #pragma once
 
 #include <cstdlib>
@@ -29,15 +29,6 @@ inline void* LocalFree(void* block) {
     return nullptr;
 }
 
-inline constexpr DWORD PAGE_READONLY = 0x02;
-inline constexpr DWORD PAGE_READWRITE = 0x04;
-
 // TRUE when the range can't be read (written). Looks into the process's memory map and touches nothing.
 BOOL IsBadReadPtr(const void* address, std::size_t size);
 BOOL IsBadWritePtr(void* address, std::size_t size);
-
-// Texts with a use count that all processes of the root folder see; letter case doesn't matter. An atom goes
-// when its count is used up or the last process that added it has gone.
-ATOM GlobalAddAtom(const char* text);
-ATOM GlobalFindAtom(const char* text);  // 0 when there is none
-ATOM GlobalDeleteAtom(ATOM atom);       // lowers the count; 0 when it worked

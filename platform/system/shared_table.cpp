@@ -7,14 +7,12 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <filesystem>
 #include <mutex>
 #include <stdexcept>
 
 #include "platform/system/errors.h"
 #include "platform/system/futex.h"
 #include "platform/system/paths.h"
-#include "platform/system/text.h"
 #include "platform/system/wait.h"
 
 // All zero bytes are an empty table.
@@ -123,10 +121,6 @@ void SharedTable::SignInForkedChild() {
 bool SharedTable::OpenContent() {
     const bool first = LockByte(file_, F_WRLCK, 0);
     if (first) {
-        std::error_code ignored;
-        for (const auto& entry : std::filesystem::directory_iterator(folder_, ignored))
-            if (entry.path().filename().string().starts_with("memory-"))
-                std::filesystem::remove(entry, ignored);
         // Really there, since a full disk would otherwise show itself as a crash.
         if (ftruncate(file_, 0) != 0 || posix_fallocate(file_, 0, sizeof(Content)) != 0)
             throw std::runtime_error("No space for shared names in " + folder_);
@@ -153,23 +147,22 @@ bool SharedTable::OpenContent() {
     return false;
 }
 
-SharedTable::Row* SharedTable::Find(Kind kind, std::string_view name) {
+SharedTable::Row* SharedTable::Find(std::string_view name) {
     RemoveDeadProcesses();
     for (std::uint32_t index = 0; index < content_->rowsUsed; ++index) {
         Row& row = content_->rows[index];
-        if (row.kind != kind) continue;
-        if (kind == Kind::Atom ? EqualNoCase(row.name, name) : name == row.name) return &row;
+        if (row.isTaken && name == row.name) return &row;
     }
     return nullptr;
 }
 
-SharedTable::Row* SharedTable::Add(Kind kind, std::string_view name) {
-    const auto row = std::ranges::find(content_->rows, Kind::Free, &Row::kind);
+SharedTable::Row* SharedTable::Add(std::string_view name) {
+    const auto row = std::ranges::find(content_->rows, 0u, &Row::isTaken);
     if (row == std::end(content_->rows)) return nullptr;
     *row = {};
     name.copy(row->name, sizeof(row->name) - 1);
-    row->users.set(process_);  // before the kind, so that a death in between leaves a free row
-    row->kind = kind;
+    row->users.set(process_);  // first, so that a death in between leaves a free row
+    row->isTaken = 1;
     content_->rowsUsed = std::max<std::uint32_t>(content_->rowsUsed, IndexOf(*row) + 1);
     return &*row;
 }
@@ -186,12 +179,7 @@ void SharedTable::Release(Row& row) {
         row.state.Abandon();
         WakeWaiters();
     }
-    if (row.users.none()) Remove(row);
-}
-
-void SharedTable::Remove(Row& row) {
-    if (row.kind == Kind::Mapping) unlink(MappingFile(row).c_str());
-    row.kind = Kind::Free;
+    if (row.users.none()) row.isTaken = 0;
 }
 
 void SharedTable::RemoveDeadProcesses() {
@@ -210,13 +198,13 @@ void SharedTable::RemoveDeadProcesses() {
     bool abandoned = false;
     for (std::uint32_t index = 0; index < content_->rowsUsed; ++index) {
         Row& row = content_->rows[index];
-        if (row.kind == Kind::Free) continue;
+        if (!row.isTaken) continue;
         row.users &= ~dead;
         if (row.state.owner != 0 && dead.test(row.owner)) {
             row.state.Abandon();
             abandoned = true;
         }
-        if (row.users.none()) Remove(row);
+        if (row.users.none()) row.isTaken = 0;
     }
     if (abandoned) WakeWaiters();
 }
@@ -224,7 +212,7 @@ void SharedTable::RemoveDeadProcesses() {
 void SharedTable::AbandonMutexesOf(DWORD thread) {
     for (std::uint32_t index = 0; index < content_->rowsUsed; ++index) {
         Row& row = content_->rows[index];
-        if (row.kind != Kind::Sync || row.state.owner != thread || row.owner != process_) continue;
+        if (!row.isTaken || row.state.owner != thread || row.owner != process_) continue;
         row.state.Abandon();
         WakeWaiters();
     }
@@ -248,12 +236,4 @@ SharedTable::Waiter* SharedTable::AddWaiter() {
 
 std::size_t SharedTable::IndexOf(const Row& row) const {
     return static_cast<std::size_t>(&row - content_->rows);
-}
-
-SharedTable::Row& SharedTable::At(std::size_t index) const {
-    return content_->rows[index];
-}
-
-std::string SharedTable::MappingFile(const Row& row) const {
-    return folder_ + "/memory-" + std::to_string(IndexOf(row));
 }

@@ -23,16 +23,12 @@ class SharedTable {
     static constexpr std::size_t maximumRows = 1024;
     static constexpr std::size_t maximumWaiters = 512;
 
-    enum class Kind : std::uint32_t { Free, Sync, Mapping, Atom };
-
     struct Row {
-        Kind kind = Kind::Free;
+        std::uint32_t isTaken = 0;
         char name[MAX_PATH] = {};
         std::bitset<maximumProcesses> users;
-        SyncState state;          // Sync
-        std::uint32_t owner = 0;  // Sync: the process whose thread owns the mutex
-        std::uint64_t size = 0;   // Mapping
-        std::uint32_t count = 0;  // Atom
+        SyncState state;
+        std::uint32_t owner = 0;  // the process whose thread owns the mutex
     };
 
     // The word on which a thread sleeps while it waits for something shared.
@@ -57,20 +53,16 @@ class SharedTable {
     static SharedTable& Get();
 
     // All of these are called under the lock.
-    Row* Find(Kind kind, std::string_view name);
-    Row* Add(Kind kind, std::string_view name);  // null when the table is full
+    Row* Find(std::string_view name);
+    Row* Add(std::string_view name);  // null when the table is full
     void Use(Row& row);
     void Release(Row& row);
-    void Remove(Row& row);
     void RemoveDeadProcesses();
     void AbandonMutexesOf(DWORD thread);
     void WakeWaiters();
     Waiter* AddWaiter();  // null when there are too many
 
     std::uint32_t Process() const { return process_; }
-    std::size_t IndexOf(const Row& row) const;
-    Row& At(std::size_t index) const;
-    std::string MappingFile(const Row& row) const;
 
   private:
     struct Content;
@@ -80,6 +72,7 @@ class SharedTable {
     bool OpenContent();
     void SignIn();
     void SignInForkedChild();
+    std::size_t IndexOf(const Row& row) const;
 
     std::string folder_;
     std::string path_;

@@ -122,7 +122,7 @@ HANDLE OpenNamed(const char* name, SyncState::Kind kind) {
     std::shared_ptr<SyncObject> object;
     {
         const SharedTable::Lock lock;
-        SharedTable::Row* row = SharedTable::Get().Find(SharedTable::Kind::Sync, name);
+        SharedTable::Row* row = SharedTable::Get().Find(name);
         if (!row) return Fail(ERROR_FILE_NOT_FOUND);
         if (row->state.kind != kind) return Fail(ERROR_INVALID_HANDLE);
         object = std::make_shared<NamedSyncObject>(*row, lock);
@@ -141,10 +141,10 @@ HANDLE Create(const SyncState& state, const char* name) {
     {
         const SharedTable::Lock lock;
         auto& table = SharedTable::Get();
-        SharedTable::Row* row = table.Find(SharedTable::Kind::Sync, name);
+        SharedTable::Row* row = table.Find(name);
         existed = row != nullptr;
         if (existed && row->state.kind != state.kind) return Fail(ERROR_INVALID_HANDLE);
-        if (!row) row = table.Add(SharedTable::Kind::Sync, name);
+        if (!row) row = table.Add(name);
         if (!row) return Fail(ERROR_NO_SYSTEM_RESOURCES);
         if (!existed) {
             row->owner = table.Process();

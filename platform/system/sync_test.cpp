@@ -13,7 +13,6 @@
 #include "platform/system/memory.h"
 #include "platform/system/processes.h"
 #include "platform/system/share_work.h"
-#include "platform/system/shared.h"
 #include "platform/system/sync.h"
 #include "platform/system/threads.h"
 #include "platform/system/time.h"
@@ -48,11 +47,6 @@ class Partner {
     PROCESS_INFORMATION process_;
 };
 
-struct Board {
-    LONG attached;
-    char text[32];
-};
-
 // With a root folder of its own, in which nothing is shared yet.
 int ShareNamesOnFullDisk() {
     char root[] = "/tmp/full-XXXXXX";
@@ -70,9 +64,6 @@ int ShareNamesOnFullDisk() {
 int BePartner(const std::string& role) {
     if (role == "hold") {
         CreateMutex(nullptr, TRUE, "Scanner 1");
-        GlobalAddAtom("Guard");
-        SharedRecord<Board> board("Board");
-        board->attached = 7;
         SetEvent(CreateEvent(nullptr, FALSE, FALSE, "Ready"));
         Sleep(60000);
     }
@@ -173,22 +164,13 @@ TEST(Processes, SeeEachOthersNamesUntilTheyDie) {
     const HANDLE mutex = CreateMutex(nullptr, TRUE, "Scanner 1");
     EXPECT_EQ(GetLastError(), ERROR_ALREADY_EXISTS);
     EXPECT_EQ(WaitForSingleObject(mutex, 20), WAIT_TIMEOUT);
-    EXPECT_NE(GlobalFindAtom("guard"), 0);
-    {
-        SharedRecord<Board> board("Board");
-        EXPECT_EQ(board->attached, 7);
-        EXPECT_EQ(board.Users(), 2u);
-        std::thread killer([&] {
-            Sleep(50);
-            partner.Kill();
-        });
-        EXPECT_EQ(WaitForSingleObject(mutex, 20000), WAIT_ABANDONED);
-        killer.join();
-        EXPECT_EQ(board.Users(), 1u);
-    }
+    std::thread killer([&] {
+        Sleep(50);
+        partner.Kill();
+    });
+    EXPECT_EQ(WaitForSingleObject(mutex, 20000), WAIT_ABANDONED);
+    killer.join();
     EXPECT_TRUE(ReleaseMutex(mutex));
-    EXPECT_EQ(GlobalFindAtom("Guard"), 0);
-    EXPECT_EQ(SharedRecord<Board>("Board")->attached, 0);
     CloseHandle(mutex);
     EXPECT_EQ(OpenMutex(SYNCHRONIZE, FALSE, "Scanner 1"), 0u);
     CloseHandle(ready);

@@ -9,7 +9,6 @@
 
 #include "platform/system/errors.h"
 #include "platform/system/ini.h"
-#include "platform/system/memory.h"
 #include "platform/system/module.h"
 #include "platform/system/resources.h"
 #include "platform/system/sync.h"
@@ -27,26 +26,9 @@ std::string ReadName(Name name) {
     return text;
 }
 
-// Known to all programs while it lives.
-class OnlyInstance {
-  public:
-    OnlyInstance() : atom_(GlobalFindAtom(name_.c_str()) ? ATOM{0} : GlobalAddAtom(name_.c_str())) {}
-    ~OnlyInstance() {
-        if (atom_) GlobalDeleteAtom(atom_);
-    }
-    OnlyInstance(const OnlyInstance&) = delete;
-    OnlyInstance& operator=(const OnlyInstance&) = delete;
-
-    explicit operator bool() const { return atom_ != 0; }
-
-  private:
-    const std::string name_ = ReadName(Instance);
-    const ATOM atom_;
-};
-
-// The system lets go of it when the process ends.
-bool ClaimScanner() {
-    const HANDLE mutex = CreateMutex(nullptr, FALSE, ("QUORL_MUTEX_" + ReadName(Scanner)).c_str());
+// False when another program has the name. The system lets go of it when the process ends.
+bool Claim(const std::string& name) {
+    const HANDLE mutex = CreateMutex(nullptr, FALSE, name.c_str());
     return mutex && GetLastError() != ERROR_ALREADY_EXISTS;
 }
 
@@ -64,8 +46,7 @@ void TakeLanguageOfSettings() {
 }  // namespace
 
 int main(int count, char** arguments) {
-    const OnlyInstance only;
-    if (!only) return 0;
+    if (!Claim(ReadName(Instance))) return 0;
     const char* language = nullptr;
     bool hasScanner = false;  // its driver has lent it
     for (int i = 1; i < count; ++i) {
@@ -74,7 +55,7 @@ int main(int count, char** arguments) {
         else if (IsOption(arguments[i], "ignore_multiple"))
             hasScanner = true;
     }
-    if (!hasScanner && !ClaimScanner()) return 0;
+    if (!hasScanner && !Claim("QUORL_MUTEX_" + ReadName(Scanner))) return 0;
     if (language)
         SetLanguage(static_cast<LANGID>(std::atoi(language)));
     else

@@ -135,13 +135,13 @@ TEST(ShadingProgram, RunsOnceAndSpeaksTheLanguageOfItsCaller) {
     EXPECT_NE(Translated(advice), advice);
     SetLanguage(1033);
 
-    const ATOM other = GlobalAddAtom("Brisca KT-41 Scanner Adjustment Tool");
+    const HANDLE other = CreateMutex(nullptr, FALSE, "Brisca KT-41 Scanner Adjustment Tool");
     PROCESS_INFORMATION process;
     STARTUPINFO startup;
     ASSERT_TRUE(CreateProcess("shading.exe", "shading -lang 1031 -ignore_multiple", nullptr, nullptr, FALSE,
                               0, nullptr, nullptr, &startup, &process));
     EXPECT_EQ(WaitForSingleObject(process.hProcess, 10'000), WAIT_OBJECT_0);
-    GlobalDeleteAtom(other);
+    CloseHandle(other);
 }
 
 }  // namespace

@@ -96,9 +96,7 @@ struct RegistryRows {
     const char *value, *newKey;
 };
 constexpr RegistryRows registries[] = {{Registry::OfAll, "sharedvalue", "sharednewkey"},
-                                       {Registry::OfUser, "value", "newpath"}};
-constexpr const char* olderNewKey =
-    "newkey";  // of the user's, in two columns: older setups can read no others
+                                       {Registry::OfUser, "value", "newkey"}};
 
 void NoteValues(std::vector<PackageRow>& rows, const Changes& changes) {
     for (const auto& [registry, valueKind, newKeyKind] : registries) {
@@ -135,8 +133,6 @@ void RemoveIfEmpty(RegistryKey& root, const std::string& path) {
 void RestoreValue(RegistryKey& root, const PackageRow& row) {
     const std::string path = WholeKeyName({row[0], row[1], ""});
     if (auto data = ReadData(row, 3)) {
-        if (IsRegistryText(data->type) && data->bytes.ends_with('\0'))
-            data->bytes.pop_back();  // of older journals
         root.MakeKey(path).SetValue({row[2], data->type, data->bytes});
     } else if (RegistryKey* const key = root.FindKey(path)) {
         std::erase_if(key->values,
@@ -151,8 +147,6 @@ void RestoreValues(const std::vector<PackageRow>& rows) {
             for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
                 if (row->kind == valueKind) RestoreValue(root, *row);
                 if (row->kind == newKeyKind) RemoveIfEmpty(root, (*row)[0]);
-                if (row->kind == olderNewKey && registry == Registry::OfUser && row->columns.size() == 2)
-                    RemoveIfEmpty(root, WholeKeyName({(*row)[0], (*row)[1], ""}));
             }
             return ERROR_SUCCESS;
         });
