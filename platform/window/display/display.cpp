@@ -539,7 +539,7 @@ class SdlDisplay final : public Display {
     }
 
     void handleKey(const SDL_KeyboardEvent& key) {
-        keyRepeats_ = key.repeat || isHeldOnX_;
+        keyRepeats_ = key.repeat || keysFromElsewhere_.AreRepeated();
         const int number = KeyOf(key.keysym);
         if (!number) return;
         const bool down = key.type == SDL_KEYDOWN;
@@ -611,7 +611,7 @@ class SdlDisplay final : public Display {
             case SDL_TEXTINPUT: return handleText(event.text);
             case SDL_WINDOWEVENT: return handleWindow(event.window);
             case SDL_DISPLAYEVENT: return findMonitors();
-            case SDL_SYSWMEVENT: isHeldOnX_ = IsKeyHeld(event.syswm); return;
+            case SDL_SYSWMEVENT: return keysFromElsewhere_.Hear(event.syswm);
             case SDL_QUIT:
                 if (!canPlace_) EndWithDisplay();  // Wayland has gone
                 return;
@@ -631,7 +631,7 @@ class SdlDisplay final : public Display {
     bool canPlace_ = true;
     SDL_HitTestResult framePart_ = SDL_HITTEST_NORMAL;  // that the mouse holds
     POINT pressedAt_;
-    bool isHeldOnX_ = false;   // the key whose event comes next
+    KeysFromElsewhere keysFromElsewhere_;
     bool keyRepeats_ = false;  // the last one
     const Descriptor woken_{eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)};
     std::atomic<bool> ended_ = false;

@@ -83,17 +83,15 @@ bool FindX() {
     return WindowOnX(window.get()) != None;
 }
 
-bool IsKeyHeld(const SDL_SysWMEvent& event) {
-    static char held[sizeof(
-        XKeymapEvent::key_vector)];  // a bit for each key, as X tells it to a window that gets the keys
+void KeysFromElsewhere::Hear(const SDL_SysWMEvent& event) {
     const XEvent& happened = event.msg->msg.x11.event;
-    if (happened.type == KeymapNotify) std::ranges::copy(happened.xkeymap.key_vector, held);
-    if (happened.type != KeyPress && happened.type != KeyRelease) return false;
-    char& keys = held[happened.xkey.keycode / 8];
+    isRepeated_ = false;
+    if (happened.type == KeymapNotify) held_ = std::to_array(happened.xkeymap.key_vector);
+    if (happened.type != KeyPress && happened.type != KeyRelease) return;
+    char& keys = held_[happened.xkey.keycode / 8];
     const int key = 1 << happened.xkey.keycode % 8;
-    const bool before = keys & key;
+    isRepeated_ = happened.type == KeyPress && keys & key;
     keys = static_cast<char>(keys & ~key);  // from now on SDL knows of it
-    return before && happened.type == KeyPress;
 }
 
 void WaitForX(int woken) {

@@ -5,6 +5,7 @@
 #include <SDL2/SDL_video.h>
 #include <cairo.h>
 
+#include <array>
 #include <string>
 #include <vector>
 
@@ -18,8 +19,16 @@ bool FindX();
 // Sleeps until X has something to tell or `woken`, an eventfd, is written to.
 void WaitForX(int woken);
 
-// Whether this event repeats a key that went down in another window: SDL takes it for a new one.
-bool IsKeyHeld(const SDL_SysWMEvent& event);
+// The keys that went down in another window and are still held. SDL takes what they repeat for new ones.
+class KeysFromElsewhere {
+  public:
+    void Hear(const SDL_SysWMEvent& event);           // all that X tells, each before what SDL makes of it
+    bool AreRepeated() const { return isRepeated_; }  // by what was heard last
+
+  private:
+    std::array<char, 32> held_{};  // a bit for each key, as X tells it to a window that gets the keys
+    bool isRepeated_ = false;
+};
 
 // SDL would keep the picture in memory that every user of this computer may read.
 void ShowOnX(SDL_Window* window, cairo_surface_t* picture);
