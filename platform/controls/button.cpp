@@ -13,11 +13,9 @@ class Button : public Control {
 
   private:
     DWORD type() const { return style() & BS_TYPEMASK; }
-    bool isPush() const {
-        return type() == BS_PUSHBUTTON || type() == BS_DEFPUSHBUTTON || type() == BS_USERBUTTON;
-    }
+    bool isPush() const { return type() == BS_PUSHBUTTON || type() == BS_DEFPUSHBUTTON; }
     bool isRadio() const { return type() == BS_RADIOBUTTON || type() == BS_AUTORADIOBUTTON; }
-    bool isPicture() const { return (style() & (BS_BITMAP | BS_ICON)) != 0; }  // without its text
+    bool isPicture() const { return has(BS_BITMAP); }  // without its text
     bool isGroupBox() const { return type() == BS_GROUPBOX; }
     bool isOwnerDrawn() const { return type() == BS_OWNERDRAW; }
 
@@ -114,10 +112,7 @@ class Button : public Control {
         switch (message) {
             case BM_GETCHECK: return static_cast<LRESULT>(check_);
             case BM_SETCHECK: setCheck(std::min(wParam, BST_INDETERMINATE)); return 0;
-            case BM_GETSTATE:
-                return static_cast<LRESULT>(check_ | (pushed_ ? BST_PUSHED : 0) |
-                                            (focused() ? BST_FOCUS : 0));
-            case BM_SETSTATE: setPushed(wParam != 0); return 0;
+            case BM_GETSTATE: return static_cast<LRESULT>(check_ | (pushed_ ? BST_PUSHED : 0));
             case BM_SETSTYLE:
                 SetWindowLong(window(), GWL_STYLE,
                               static_cast<LONG>((style() & 0xFFFF0000) | LOWORD(wParam)));
@@ -125,7 +120,6 @@ class Button : public Control {
             case BM_CLICK:
                 if (enabled()) click();
                 return 0;
-            case BM_GETIMAGE: return image_;
             case BM_SETIMAGE: redraw(); return std::exchange(image_, static_cast<HANDLE>(lParam));
             case WM_NCHITTEST: return isGroupBox() ? HTTRANSPARENT : passOn(message, wParam, lParam);
             default: return Control::answer(message, wParam, lParam);
@@ -136,22 +130,19 @@ class Button : public Control {
 
     Look buttonLook() const {
         Look now = look();
-        now.pressed = pushed_ || (has(BS_PUSHLIKE) && check_ != BST_UNCHECKED);
+        now.pressed = pushed_;
         now.chosen = type() == BS_DEFPUSHBUTTON;
         return now;
     }
 
-    UINT textFormat(UINT usual) const {
-        UINT format = usual;
-        if (DWORD side = style() & BS_CENTER)
-            format = side == BS_CENTER ? DT_CENTER : side == BS_RIGHT ? DT_RIGHT : DT_LEFT;
-        return format | (has(BS_MULTILINE) ? DT_WORDBREAK : DT_SINGLELINE | DT_VCENTER);
+    UINT textFormat(UINT side) const {
+        return side | (has(BS_MULTILINE) ? DT_WORDBREAK : DT_SINGLELINE | DT_VCENTER);
     }
 
     void paint(HDC dc) override {
         if (isGroupBox()) return paintGroupBox(dc);
         if (isOwnerDrawn()) return paintByOwner(dc);
-        if (isPush() || has(BS_PUSHLIKE)) return paintPush(dc);
+        if (isPush()) return paintPush(dc);
         paintMarked(dc);
     }
 
@@ -196,13 +187,8 @@ class Button : public Control {
     void paintMarked(HDC dc) {
         paintGround(dc, WM_CTLCOLORSTATIC);
         RECT area = client(), mark = area, label = area;
-        if (has(BS_LEFTTEXT)) {
-            mark.left = mark.right - MarkSize;
-            label.right = mark.left - markGap;
-        } else {
-            mark.right = mark.left + MarkSize;
-            label.left = mark.right + markGap;
-        }
+        mark.right = mark.left + MarkSize;
+        label.left = mark.right + markGap;
         constexpr Mark marks[] = {Mark::Empty, Mark::Checked, Mark::Mixed};
         isRadio() ? DrawRadio(dc, mark, marks[check_], buttonLook())
                   : DrawCheck(dc, mark, marks[check_], buttonLook());

@@ -15,6 +15,5 @@ extern const ControlClass progressClass;
 extern const ControlClass trackbarClass;
 extern const ControlClass upDownClass;
 extern const ControlClass tabClass;
-extern const ControlClass toolTipClass;
 extern const ControlClass listViewClass;
 extern const ControlClass treeViewClass;

@@ -28,9 +28,7 @@ class ComboList : public ListBox {
         return ListBox::created(creation);
     }
 
-    OwnerDrawn owner() const override { return {combo_, ODT_COMBOBOX}; }
     bool looksActive() const override { return true; }
-    bool isDropped() const { return !has(WS_CHILD); }
 
     void tell(UINT notification) override {
         SendMessage(combo_, WM_COMMAND, static_cast<WPARAM>(MAKELPARAM(listId, notification)), window());
@@ -48,7 +46,6 @@ class ComboList : public ListBox {
 
     // The item under the mouse is marked, but chosen only when the button is let go over it.
     void dragged(const MouseEvent& event) override {
-        if (!isDropped()) return ListBox::dragged(event);
         if (!rests(event.at)) mark(event);
     }
 
@@ -58,7 +55,6 @@ class ComboList : public ListBox {
     }
 
     void pressed(const MouseEvent& event) override {
-        if (!isDropped()) return ListBox::pressed(event);
         RECT area = client();
         if (Contains(area, event.at)) return mark(event);
         RECT bar{area.right, area.top, area.right + GetSystemMetrics(SM_CXVSCROLL), area.bottom};
@@ -77,13 +73,12 @@ class ComboList : public ListBox {
     }
 
     void released(const MouseEvent& event) override {
-        if (!isDropped()) return ListBox::released(event);
         mark(event);
         if (Contains(client(), event.at) && knows(rowAt(event.at))) tell(ItemClicked);
     }
 
     void captureLost() override {
-        if (isDropped() && !scrolling_ && IsWindowVisible(window())) tell(Dismissed);
+        if (!scrolling_ && IsWindowVisible(window())) tell(Dismissed);
     }
 
     HWND combo_ = 0;
@@ -98,11 +93,6 @@ class ComboBox : public Control {
     using Control::Control;
 
   private:
-    DWORD type() const { return style() & CBS_TYPEMASK; }
-    bool hasEdit() const { return type() != CBS_DROPDOWNLIST; }
-    bool isSimple() const { return type() == CBS_SIMPLE; }
-    bool ownerDrawn() const { return has(CBS_OWNERDRAWFIXED); }
-
     LRESULT list(UINT message, WPARAM wParam = 0, LPARAM lParam = 0) const {
         return SendMessage(list_, message, wParam, lParam);
     }
@@ -112,17 +102,13 @@ class ComboBox : public Control {
 
     bool created(const CREATESTRUCT& creation) override {
         droppedHeight_ = creation.cy;
-        DWORD listStyle = LBS_NOTIFY | WS_BORDER | (style() & WS_VSCROLL);
+        DWORD listStyle = LBS_NOTIFY | LBS_NOINTEGRALHEIGHT | WS_POPUP | WS_BORDER | (style() & WS_VSCROLL);
         ShowScrollBar(window(), SB_BOTH, FALSE);  // the style means the list's
         if (has(CBS_SORT)) listStyle |= LBS_SORT;
-        if (ownerDrawn()) listStyle |= LBS_OWNERDRAWFIXED | (has(CBS_HASSTRINGS) ? LBS_HASSTRINGS : 0);
-        if (has(CBS_DISABLENOSCROLL)) listStyle |= LBS_DISABLENOSCROLL;
-        listStyle |= isSimple() ? WS_CHILD | WS_VISIBLE : WS_POPUP | LBS_NOINTEGRALHEIGHT;
-        list_ = CreateWindowEx(isSimple() ? 0 : WS_EX_TOOLWINDOW | WS_EX_TOPMOST | WS_EX_NOACTIVATE,
-                               comboListClass.name, "", listStyle, 0, 0, 10, 10, window(),
-                               isSimple() ? listId : 0, 0,
+        list_ = CreateWindowEx(WS_EX_TOOLWINDOW | WS_EX_TOPMOST | WS_EX_NOACTIVATE, comboListClass.name, "",
+                               listStyle, 0, 0, 10, 10, window(), 0, 0,
                                reinterpret_cast<void*>(static_cast<std::uintptr_t>(window())));
-        if (hasEdit()) makeEdit(creation.lpszName);
+        if (!has(CBS_DROPDOWNLIST)) makeEdit(creation.lpszName);
         fitHeight();
         return list_ != 0;
     }
@@ -133,37 +119,29 @@ class ComboBox : public Control {
         editProcedure = SubclassWindow(edit_, &ReceiveForEdit);
     }
 
-    void destroyed() override {
-        if (!isSimple()) DestroyWindow(list_);
-    }
+    void destroyed() override { DestroyWindow(list_); }
 
     // --- Places ---
 
-    int fieldHeight() const { return fieldHeight_ ? fieldHeight_ : lineHeight() + 8; }
+    int fieldHeight() const { return lineHeight() + 8; }
 
     void fitHeight() {
         RECT outer;
         GetWindowRect(window(), &outer);
-        SetWindowPos(window(), 0, 0, 0, Width(outer), isSimple() ? Height(outer) : droppedHeight_,
+        SetWindowPos(window(), 0, 0, 0, Width(outer), droppedHeight_,
                      SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
     }
 
     // Whoever sets a height means that of the dropped list.
     void keepClosedHeight(WINDOWPOS& position) {
-        if (position.flags & SWP_NOSIZE || isSimple()) return;
+        if (position.flags & SWP_NOSIZE) return;
         if (position.cy != fieldHeight()) droppedHeight_ = position.cy;
         position.cy = fieldHeight();
     }
 
     void resized() override {
-        RECT area = client();
-        if (edit_) {
-            int room = isSimple() ? 2 : buttonWidth;
-            MoveWindow(edit_, 1, 1, std::max<int>(Width(area) - room - 1, 0), fieldHeight() - 2, TRUE);
-        }
-        if (isSimple())
-            MoveWindow(list_, 0, fieldHeight() + 1, Width(area),
-                       std::max<int>(Height(area) - fieldHeight() - 1, 0), TRUE);
+        const int room = std::max<int>(Width(client()) - buttonWidth - 1, 0);
+        if (edit_) MoveWindow(edit_, 1, 1, room, fieldHeight() - 2, TRUE);
     }
 
     void fontChanged() override {
@@ -195,7 +173,7 @@ class ComboBox : public Control {
     // --- Dropping down and choosing ---
 
     void drop() {
-        if (dropped_ || isSimple()) return;
+        if (dropped_) return;
         command(CBN_DROPDOWN);
         dropped_ = true;
         before_ = opened_ = current();
@@ -350,14 +328,13 @@ class ComboBox : public Control {
 
     void hearList(UINT notification) {
         switch (notification) {
-            case ItemChosen:  // typed, or clicked in a list that stays
+            case ItemChosen:  // typed
                 dropped_ ? pass() : close(true);
                 return command(CBN_SELCHANGE);
             case ItemClicked: return takeClicked();
             case Dismissed:
                 if (dropped_) close(false);
                 return;
-            case LBN_DBLCLK: return command(CBN_DBLCLK);
             default: return;
         }
     }
@@ -391,10 +368,9 @@ class ComboBox : public Control {
     // Messages that the list answers as they are.
     static UINT ForList(UINT message) {
         constexpr UINT pairs[][2] = {
-            {CB_ADDSTRING, LB_ADDSTRING},     {CB_INSERTSTRING, LB_INSERTSTRING},
-            {CB_GETCOUNT, LB_GETCOUNT},       {CB_GETCURSEL, LB_GETCURSEL},
-            {CB_GETLBTEXT, LB_GETTEXT},       {CB_GETLBTEXTLEN, LB_GETTEXTLEN},
-            {CB_FINDSTRING, LB_FINDSTRING},   {CB_FINDSTRINGEXACT, LB_FINDSTRINGEXACT},
+            {CB_ADDSTRING, LB_ADDSTRING},     {CB_GETCOUNT, LB_GETCOUNT},
+            {CB_GETCURSEL, LB_GETCURSEL},     {CB_GETLBTEXT, LB_GETTEXT},
+            {CB_GETLBTEXTLEN, LB_GETTEXTLEN}, {CB_FINDSTRINGEXACT, LB_FINDSTRINGEXACT},
             {CB_GETITEMDATA, LB_GETITEMDATA}, {CB_SETITEMDATA, LB_SETITEMDATA},
         };
         for (const auto& pair : pairs) {
@@ -406,7 +382,6 @@ class ComboBox : public Control {
     LRESULT answer(UINT message, WPARAM wParam, LPARAM lParam) override {
         if (UINT forList = ForList(message)) return list(forList, wParam, lParam);
         switch (message) {
-            case CB_DELETESTRING: redraw(); return list(LB_DELETESTRING, wParam);
             case CB_RESETCONTENT:
                 list(LB_RESETCONTENT);
                 before_ = -1;
@@ -427,7 +402,6 @@ class ComboBox : public Control {
                 return result;
             }
 
-            case CB_GETEDITSEL: return edit_ ? SendMessage(edit_, EM_GETSEL, wParam, lParam) : CB_ERR;
             case CB_SETEDITSEL: {
                 auto start = static_cast<std::int16_t>(LOWORD(lParam)),
                      end = static_cast<std::int16_t>(HIWORD(lParam));
@@ -435,7 +409,6 @@ class ComboBox : public Control {
                 SendMessage(edit_, EM_SETSEL, static_cast<WPARAM>(start), end);
                 return TRUE;
             }
-            case CB_LIMITTEXT: return edit_ ? SendMessage(edit_, EM_LIMITTEXT, wParam, 0) : 0;
 
             case CB_SHOWDROPDOWN:
                 if (wParam)
@@ -443,17 +416,8 @@ class ComboBox : public Control {
                 else if (dropped_)
                     close(true);
                 return TRUE;
-            case CB_GETDROPPEDSTATE: return dropped_;
             case CB_GETDROPPEDCONTROLRECT: *reinterpret_cast<RECT*>(lParam) = droppedPlace(); return TRUE;
-            case CB_GETDROPPEDWIDTH: return Width(droppedPlace());
             case CB_SETDROPPEDWIDTH: droppedWidth_ = static_cast<LONG>(wParam); return Width(droppedPlace());
-            case CB_GETITEMHEIGHT:
-                return static_cast<int>(wParam) == -1 ? fieldHeight() - 6 : list(LB_GETITEMHEIGHT);
-            case CB_SETITEMHEIGHT:
-                if (static_cast<int>(wParam) != -1) return list(LB_SETITEMHEIGHT, 0, lParam);
-                fieldHeight_ = static_cast<int>(lParam) + 6;
-                fitHeight();
-                return 0;
 
             case WM_WINDOWPOSCHANGING:
                 keepClosedHeight(*reinterpret_cast<WINDOWPOS*>(lParam));
@@ -495,20 +459,12 @@ class ComboBox : public Control {
         }
         RECT button = Shrunk(area, 1, 1);
         button.left = button.right - buttonWidth;
-        if (!isSimple()) DrawArrow(dc, button, Arrow::Down, now);
+        DrawArrow(dc, button, Arrow::Down, now);
         if (edit_ || shown() < 0) return;
 
         RECT inside{area.left + 6, area.top + 1, button.left, area.bottom - 1};
-        if (ownerDrawn()) return paintByOwner(dc, inside);
         SetTextColor(dc, GetSysColor(COLOR_WINDOWTEXT));
         drawLabel(dc, itemText(shown()), inside, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
-    }
-
-    void paintByOwner(HDC dc, const RECT& place) const {
-        constexpr UINT inField = 0x1000;
-        int index = shown();
-        auto data = static_cast<UINT_PTR>(list(LB_GETITEMDATA, static_cast<WPARAM>(index)));
-        DrawByParent(dc, place, {window(), ODT_COMBOBOX, index, inField | (focused() ? ODS_FOCUS : 0), data});
     }
 
     static inline WNDPROC editProcedure = nullptr;  // the same for all
@@ -523,7 +479,6 @@ class ComboBox : public Control {
     bool passed_ = false;  // keys have moved on since then
     int droppedHeight_ = 0;
     LONG droppedWidth_ = 0;
-    int fieldHeight_ = 0;  // 0: follows the font
 };
 
 }  // namespace

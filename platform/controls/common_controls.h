@@ -1,4 +1,4 @@
-// The common controls: progress bar, trackbar, up-down, tool tips, tabs, list view, tree view, image lists.
+// The common controls: progress bar, trackbar, up-down, tabs, list view, tree view, image lists.
 //
 // Most of them tell their parent what happened with WM_NOTIFY: a record that begins with NMHDR in lParam.
 #pragma once
@@ -14,11 +14,8 @@ void InitCommonControls();  // all classes are always there
 BOOL InitCommonControlsEx(const INITCOMMONCONTROLSEX* classes);
 
 inline constexpr UINT NM_FIRST = 0;
-inline constexpr UINT NM_CLICK = NM_FIRST - 2;
 inline constexpr UINT NM_DBLCLK = NM_FIRST - 3;
 inline constexpr UINT NM_RETURN = NM_FIRST - 4;
-inline constexpr UINT NM_SETFOCUS = NM_FIRST - 7;
-inline constexpr UINT NM_KILLFOCUS = NM_FIRST - 8;
 
 // --- Image lists -------------------------------------------------------------------------------------------
 
@@ -39,53 +36,31 @@ BOOL ImageList_Destroy(HIMAGELIST list);
 
 // --- msctls_progress32 -------------------------------------------------------------------------------------
 
-inline constexpr DWORD PBS_SMOOTH = 0x1;
-inline constexpr DWORD PBS_VERTICAL = 0x4;
-inline constexpr DWORD PBS_MARQUEE = 0x8;
-
-inline constexpr UINT PBM_SETRANGE = WM_USER + 1;
 inline constexpr UINT PBM_SETPOS = WM_USER + 2;
-inline constexpr UINT PBM_DELTAPOS = WM_USER + 3;
 inline constexpr UINT PBM_SETSTEP = WM_USER + 4;
 inline constexpr UINT PBM_STEPIT = WM_USER + 5;
 inline constexpr UINT PBM_SETRANGE32 = WM_USER + 6;
-inline constexpr UINT PBM_GETRANGE = WM_USER + 7;  // wParam TRUE: the lower limit
 inline constexpr UINT PBM_GETPOS = WM_USER + 8;
-inline constexpr UINT PBM_SETMARQUEE = WM_USER + 10;
 
 // --- msctls_trackbar32: sends WM_HSCROLL or WM_VSCROLL -----------------------------------------------------
 
 inline constexpr DWORD TBS_AUTOTICKS = 0x1;
 inline constexpr DWORD TBS_VERT = 0x2;
 inline constexpr DWORD TBS_HORZ = 0x0;
-inline constexpr DWORD TBS_TOP = 0x4;
-inline constexpr DWORD TBS_LEFT = 0x4;
-inline constexpr DWORD TBS_BOTTOM = 0x0;
 inline constexpr DWORD TBS_BOTH = 0x8;
 inline constexpr DWORD TBS_NOTICKS = 0x10;
 inline constexpr DWORD TBS_FIXEDLENGTH = 0x40;
-inline constexpr DWORD TBS_NOTHUMB = 0x80;
 
 inline constexpr UINT TBM_GETPOS = WM_USER;
 inline constexpr UINT TBM_GETRANGEMIN = WM_USER + 1;
 inline constexpr UINT TBM_GETRANGEMAX = WM_USER + 2;
-inline constexpr UINT TBM_SETTIC = WM_USER + 4;
 inline constexpr UINT TBM_SETPOS = WM_USER + 5;
 inline constexpr UINT TBM_SETRANGE = WM_USER + 6;
 inline constexpr UINT TBM_SETRANGEMIN = WM_USER + 7;
 inline constexpr UINT TBM_SETRANGEMAX = WM_USER + 8;
-inline constexpr UINT TBM_CLEARTICS = WM_USER + 9;
 inline constexpr UINT TBM_SETTICFREQ = WM_USER + 20;
 inline constexpr UINT TBM_SETPAGESIZE = WM_USER + 21;
-inline constexpr UINT TBM_GETPAGESIZE = WM_USER + 22;
-inline constexpr UINT TBM_SETLINESIZE = WM_USER + 23;
-inline constexpr UINT TBM_GETLINESIZE = WM_USER + 24;
-inline constexpr UINT TBM_GETTHUMBRECT = WM_USER + 25;
-inline constexpr UINT TBM_GETCHANNELRECT = WM_USER + 26;
 inline constexpr UINT TBM_SETTHUMBLENGTH = WM_USER + 27;
-inline constexpr UINT TBM_GETTHUMBLENGTH = WM_USER + 28;
-inline constexpr UINT TBM_SETBUDDY = WM_USER + 32;  // wParam TRUE: left or above
-inline constexpr UINT TBM_GETBUDDY = WM_USER + 33;
 
 inline constexpr WORD TB_LINEUP = 0;
 inline constexpr WORD TB_LINEDOWN = 1;
@@ -102,7 +77,6 @@ inline constexpr WORD TB_ENDTRACK = 8;
 inline constexpr DWORD UDS_WRAP = 0x1;
 inline constexpr DWORD UDS_SETBUDDYINT = 0x2;  // writes the position into the buddy
 inline constexpr DWORD UDS_ALIGNRIGHT = 0x4;
-inline constexpr DWORD UDS_ALIGNLEFT = 0x8;
 inline constexpr DWORD UDS_AUTOBUDDY = 0x10;  // the window before it in z-order
 inline constexpr DWORD UDS_ARROWKEYS = 0x20;
 inline constexpr DWORD UDS_HORZ = 0x40;
@@ -115,17 +89,10 @@ struct UDACCEL {
 
 inline constexpr UINT UDM_SETRANGE =
     WM_USER + 101;  // upper limit in the low word, lower one in the high word
-inline constexpr UINT UDM_GETRANGE = WM_USER + 102;
-inline constexpr UINT UDM_SETPOS = WM_USER + 103;
-inline constexpr UINT UDM_GETPOS = WM_USER + 104;
 inline constexpr UINT UDM_SETBUDDY = WM_USER + 105;
-inline constexpr UINT UDM_GETBUDDY = WM_USER + 106;
 inline constexpr UINT UDM_SETACCEL = WM_USER + 107;
-inline constexpr UINT UDM_GETACCEL = WM_USER + 108;
 inline constexpr UINT UDM_SETRANGE32 = WM_USER + 111;
-inline constexpr UINT UDM_GETRANGE32 = WM_USER + 112;
 inline constexpr UINT UDM_SETPOS32 = WM_USER + 113;
-inline constexpr UINT UDM_GETPOS32 = WM_USER + 114;
 
 inline constexpr UINT UDN_DELTAPOS =
     0U - 722;  // comes before the step and may change it; an answer other than 0 refuses it
@@ -135,63 +102,13 @@ struct NMUPDOWN {
     int iDelta = 0;
 };
 
-// --- tooltips_class32 --------------------------------------------------------------------------------------
-
-inline constexpr DWORD TTS_ALWAYSTIP = 0x1;
-inline constexpr DWORD TTS_NOPREFIX = 0x2;
-inline constexpr UINT TTF_IDISHWND = 0x1;
-inline constexpr UINT TTF_SUBCLASS = 0x10;  // watches the tool's mouse by itself, without TTM_RELAYEVENT
-
-// The text may be LPSTR_TEXTCALLBACK: then TTN_NEEDTEXT asks for it each time.
-inline constexpr std::intptr_t LPSTR_TEXTCALLBACK = -1;
-
-struct TOOLINFO {
-    UINT cbSize = sizeof(TOOLINFO);
-    UINT uFlags = 0;
-    HWND hwnd = 0;     // gets the notifications
-    UINT_PTR uId = 0;  // with TTF_IDISHWND the tool's window
-    RECT rect;         // otherwise the tool's place in hwnd
-    HINSTANCE hinst = 0;
-    char* lpszText = nullptr;
-    LPARAM lParam = 0;
-};
-
-inline constexpr UINT TTM_ACTIVATE = WM_USER + 1;
-inline constexpr UINT TTM_ADDTOOL = WM_USER + 4;
-inline constexpr UINT TTM_DELTOOL = WM_USER + 5;
-inline constexpr UINT TTM_RELAYEVENT = WM_USER + 7;
-inline constexpr UINT TTM_UPDATETIPTEXT = WM_USER + 12;
-inline constexpr UINT TTM_GETTOOLCOUNT = WM_USER + 13;
-inline constexpr UINT TTM_SETMAXTIPWIDTH = WM_USER + 24;
-inline constexpr UINT TTM_GETMAXTIPWIDTH = WM_USER + 25;
-inline constexpr UINT TTM_POP = WM_USER + 28;
-
-inline constexpr UINT TTN_GETDISPINFO = 0U - 520;
-inline constexpr UINT TTN_NEEDTEXT = TTN_GETDISPINFO;
-inline constexpr UINT TTN_SHOW = 0U - 521;
-struct NMTTDISPINFO {
-    NMHDR hdr;
-    char* lpszText = nullptr;  // points at szText first; may be set to any text that lives on
-    char szText[80] = {};
-    HINSTANCE hinst = 0;
-    UINT uFlags = 0;
-    LPARAM lParam = 0;
-};
-using TOOLTIPTEXT = NMTTDISPINFO;
-
 // --- SysTabControl32 ---------------------------------------------------------------------------------------
 
 inline constexpr UINT TCIF_TEXT = 0x1;
-inline constexpr UINT TCIF_IMAGE = 0x2;
-inline constexpr UINT TCIF_PARAM = 0x8;
 struct TCITEM {
     UINT mask = 0;
-    DWORD dwState = 0;
-    DWORD dwStateMask = 0;
     char* pszText = nullptr;
     int cchTextMax = 0;
-    int iImage = -1;
-    LPARAM lParam = 0;
 };
 
 inline constexpr UINT TCM_FIRST = 0x1300;
@@ -199,45 +116,29 @@ inline constexpr UINT TCM_GETITEMCOUNT = TCM_FIRST + 4;
 inline constexpr UINT TCM_GETITEM = TCM_FIRST + 5;
 inline constexpr UINT TCM_SETITEM = TCM_FIRST + 6;
 inline constexpr UINT TCM_INSERTITEM = TCM_FIRST + 7;
-inline constexpr UINT TCM_DELETEITEM = TCM_FIRST + 8;
-inline constexpr UINT TCM_DELETEALLITEMS = TCM_FIRST + 9;
 inline constexpr UINT TCM_GETITEMRECT = TCM_FIRST + 10;
 inline constexpr UINT TCM_GETCURSEL = TCM_FIRST + 11;
-inline constexpr UINT TCM_SETCURSEL = TCM_FIRST + 12;  // sends no notification
-inline constexpr UINT TCM_HITTEST = TCM_FIRST + 13;
+inline constexpr UINT TCM_SETCURSEL = TCM_FIRST + 12;    // sends no notification
 inline constexpr UINT TCM_ADJUSTRECT = TCM_FIRST + 40;   // wParam FALSE: window to page, TRUE: page to window
 inline constexpr UINT TCM_SETCURFOCUS = TCM_FIRST + 48;  // selects with notifications
 
 inline constexpr UINT TCN_SELCHANGE = 0U - 551;
 inline constexpr UINT TCN_SELCHANGING = 0U - 552;  // an answer other than 0 keeps the tab
 
-struct TCHITTESTINFO {
-    POINT pt;
-    UINT flags = 0;
-};
-
 // --- SysListView32 -----------------------------------------------------------------------------------------
 
-inline constexpr DWORD LVS_ICON = 0x0;
 inline constexpr DWORD LVS_REPORT = 0x1;
-inline constexpr DWORD LVS_SMALLICON = 0x2;
-inline constexpr DWORD LVS_LIST = 0x3;
-inline constexpr DWORD LVS_TYPEMASK = 0x3;
 inline constexpr DWORD LVS_SINGLESEL = 0x4;
 inline constexpr DWORD LVS_SHOWSELALWAYS = 0x8;
-inline constexpr DWORD LVS_SORTASCENDING = 0x10;
-inline constexpr DWORD LVS_SORTDESCENDING = 0x20;
 inline constexpr DWORD LVS_OWNERDRAWFIXED = 0x400;
 inline constexpr DWORD LVS_NOCOLUMNHEADER = 0x4000;
 inline constexpr DWORD LVS_NOSORTHEADER = 0x8000;
-inline constexpr DWORD LVS_EX_GRIDLINES = 0x1;
 inline constexpr DWORD LVS_EX_CHECKBOXES = 0x4;
 inline constexpr DWORD LVS_EX_FULLROWSELECT = 0x20;
 
 inline constexpr UINT LVIF_TEXT = 0x1;
 inline constexpr UINT LVIF_IMAGE = 0x2;
 inline constexpr UINT LVIF_PARAM = 0x4;
-inline constexpr UINT LVIF_STATE = 0x8;
 inline constexpr UINT LVIS_FOCUSED = 0x1;
 inline constexpr UINT LVIS_SELECTED = 0x2;
 inline constexpr UINT LVIS_STATEIMAGEMASK = 0xF000;  // number of the state image, from 1
@@ -259,7 +160,6 @@ inline constexpr UINT LVCF_WIDTH = 0x2;
 inline constexpr UINT LVCF_TEXT = 0x4;
 inline constexpr int LVCFMT_LEFT = 0;
 inline constexpr int LVCFMT_RIGHT = 1;
-inline constexpr int LVCFMT_CENTER = 2;
 struct LVCOLUMN {
     UINT mask = 0;
     int fmt = 0;
@@ -269,23 +169,15 @@ struct LVCOLUMN {
     int iSubItem = 0;
 };
 
-inline constexpr UINT LVHT_NOWHERE = 0x1;
-inline constexpr UINT LVHT_ONITEMICON = 0x2;
-inline constexpr UINT LVHT_ONITEMLABEL = 0x4;
-inline constexpr UINT LVHT_ONITEMSTATEICON = 0x8;
 struct LVHITTESTINFO {
     POINT pt;
-    UINT flags = 0;
     int iItem = -1;
-    int iSubItem = 0;
 };
 
 inline constexpr int LVSCW_AUTOSIZE_USEHEADER = -2;
 
 inline constexpr int LVSIL_SMALL = 1;
-inline constexpr int LVSIL_STATE = 2;
 
-inline constexpr UINT LVNI_FOCUSED = 0x1;
 inline constexpr UINT LVNI_SELECTED = 0x2;
 
 inline constexpr UINT LVM_FIRST = 0x1000;
@@ -294,27 +186,20 @@ inline constexpr UINT LVM_GETITEMCOUNT = LVM_FIRST + 4;
 inline constexpr UINT LVM_GETITEM = LVM_FIRST + 5;
 inline constexpr UINT LVM_SETITEM = LVM_FIRST + 6;
 inline constexpr UINT LVM_INSERTITEM = LVM_FIRST + 7;
-inline constexpr UINT LVM_DELETEITEM = LVM_FIRST + 8;
 inline constexpr UINT LVM_DELETEALLITEMS = LVM_FIRST + 9;
 inline constexpr UINT LVM_GETNEXTITEM = LVM_FIRST + 12;
 inline constexpr UINT LVM_GETITEMRECT = LVM_FIRST + 14;
-inline constexpr UINT LVM_GETSTRINGWIDTH = LVM_FIRST + 17;
 inline constexpr UINT LVM_HITTEST = LVM_FIRST + 18;
 inline constexpr UINT LVM_ENSUREVISIBLE = LVM_FIRST + 19;
 inline constexpr UINT LVM_INSERTCOLUMN = LVM_FIRST + 27;
-inline constexpr UINT LVM_DELETECOLUMN = LVM_FIRST + 28;
 inline constexpr UINT LVM_GETCOLUMNWIDTH = LVM_FIRST + 29;
 inline constexpr UINT LVM_SETCOLUMNWIDTH = LVM_FIRST + 30;
-inline constexpr UINT LVM_GETTOPINDEX = LVM_FIRST + 39;
 inline constexpr UINT LVM_SETITEMSTATE = LVM_FIRST + 43;
 inline constexpr UINT LVM_GETITEMSTATE = LVM_FIRST + 44;
 inline constexpr UINT LVM_GETITEMTEXT = LVM_FIRST + 45;
 inline constexpr UINT LVM_SETITEMTEXT = LVM_FIRST + 46;
-inline constexpr UINT LVM_GETSELECTEDCOUNT = LVM_FIRST + 50;
 inline constexpr UINT LVM_SETEXTENDEDLISTVIEWSTYLE = LVM_FIRST + 54;
-inline constexpr UINT LVM_GETEXTENDEDLISTVIEWSTYLE = LVM_FIRST + 55;
 
-inline constexpr UINT LVN_ITEMCHANGING = 0U - 100;  // an answer other than 0 refuses the change
 inline constexpr UINT LVN_ITEMCHANGED = 0U - 101;
 inline constexpr UINT LVN_COLUMNCLICK = 0U - 108;
 inline constexpr UINT LVN_ITEMACTIVATE = 0U - 114;
@@ -325,9 +210,6 @@ struct NMLISTVIEW {
     int iSubItem = 0;
     UINT uNewState = 0;
     UINT uOldState = 0;
-    UINT uChanged = 0;
-    POINT ptAction;
-    LPARAM lParam = 0;
 };
 struct NMLVKEYDOWN {
     NMHDR hdr;
@@ -341,24 +223,17 @@ inline constexpr DWORD TVS_HASBUTTONS = 0x1;
 inline constexpr DWORD TVS_HASLINES = 0x2;
 inline constexpr DWORD TVS_LINESATROOT = 0x4;
 inline constexpr DWORD TVS_SHOWSELALWAYS = 0x20;
-inline constexpr DWORD TVS_CHECKBOXES = 0x100;
 
 using HTREEITEM = HANDLE;
 inline constexpr HTREEITEM TVI_ROOT = 0xFFFF0000;
-inline constexpr HTREEITEM TVI_FIRST = 0xFFFF0001;
-inline constexpr HTREEITEM TVI_LAST = 0xFFFF0002;
-inline constexpr HTREEITEM TVI_SORT = 0xFFFF0003;
 
 inline constexpr UINT TVIF_TEXT = 0x1;
 inline constexpr UINT TVIF_IMAGE = 0x2;
 inline constexpr UINT TVIF_PARAM = 0x4;
 inline constexpr UINT TVIF_STATE = 0x8;
-inline constexpr UINT TVIF_HANDLE = 0x10;
 inline constexpr UINT TVIF_SELECTEDIMAGE = 0x20;
 inline constexpr UINT TVIF_CHILDREN = 0x40;
-inline constexpr UINT TVIS_SELECTED = 0x2;
 inline constexpr UINT TVIS_EXPANDED = 0x20;
-inline constexpr UINT TVIS_STATEIMAGEMASK = 0xF000;
 struct TVITEM {
     UINT mask = 0;
     HTREEITEM hItem = 0;
@@ -373,27 +248,20 @@ struct TVITEM {
 };
 struct TVINSERTSTRUCT {
     HTREEITEM hParent = 0;
-    HTREEITEM hInsertAfter = TVI_LAST;
     TVITEM item;
 };
 
 inline constexpr WPARAM TVE_COLLAPSE = 1;
 inline constexpr WPARAM TVE_EXPAND = 2;
-inline constexpr WPARAM TVE_TOGGLE = 3;
 
 inline constexpr WPARAM TVGN_ROOT = 0;
 inline constexpr WPARAM TVGN_NEXT = 1;
-inline constexpr WPARAM TVGN_PREVIOUS = 2;
 inline constexpr WPARAM TVGN_PARENT = 3;
 inline constexpr WPARAM TVGN_CHILD = 4;
 inline constexpr WPARAM TVGN_CARET = 9;
 
-inline constexpr UINT TVHT_NOWHERE = 0x1;
 inline constexpr UINT TVHT_ONITEMICON = 0x2;
-inline constexpr UINT TVHT_ONITEMLABEL = 0x4;
 inline constexpr UINT TVHT_ONITEMBUTTON = 0x10;
-inline constexpr UINT TVHT_ONITEMRIGHT = 0x20;
-inline constexpr UINT TVHT_ONITEMSTATEICON = 0x40;
 struct TVHITTESTINFO {
     POINT pt;
     UINT flags = 0;
@@ -414,20 +282,10 @@ inline constexpr UINT TVM_SETITEM = TV_FIRST + 13;
 inline constexpr UINT TVM_HITTEST = TV_FIRST + 17;
 inline constexpr UINT TVM_ENSUREVISIBLE = TV_FIRST + 20;
 inline constexpr int TVSIL_NORMAL = 0;
-inline constexpr int TVSIL_STATE = 2;
 
-inline constexpr UINT TVN_SELCHANGING = 0U - 401;  // an answer other than 0 refuses it
 inline constexpr UINT TVN_SELCHANGED = 0U - 402;
 inline constexpr UINT TVN_ITEMEXPANDING = 0U - 405;
-inline constexpr UINT TVN_ITEMEXPANDED = 0U - 406;
-inline constexpr UINT TVN_DELETEITEM = 0U - 409;
-inline constexpr UINT TVC_UNKNOWN = 0;
-inline constexpr UINT TVC_BYMOUSE = 1;
-inline constexpr UINT TVC_BYKEYBOARD = 2;
 struct NMTREEVIEW {
     NMHDR hdr;
-    UINT action = 0;
-    TVITEM itemOld;
     TVITEM itemNew;
-    POINT ptDrag;
 };

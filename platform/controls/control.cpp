@@ -199,13 +199,6 @@ void DrawByParent(HDC dc, const RECT& place, const OwnerDrawn& what) {
     RestoreDC(dc, saved);
 }
 
-int HeightByParent(const OwnerDrawn& what, int usual) {
-    UINT id = static_cast<UINT>(GetDlgCtrlID(what.control));
-    MEASUREITEMSTRUCT record{.CtlType = what.type, .CtlID = id, .itemHeight = static_cast<UINT>(usual)};
-    SendMessage(GetParent(what.control), WM_MEASUREITEM, id, reinterpret_cast<LPARAM>(&record));
-    return std::max(static_cast<int>(record.itemHeight), 1);
-}
-
 // --- Text ---
 
 SIZE Measure::size(std::string_view text) const {

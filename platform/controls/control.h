@@ -155,8 +155,7 @@ constexpr ControlClass DescribeControl(const char* name, UINT style = 0) {
     return {name, &ControlProcedure<Kind>, CS_GLOBALCLASS | CS_DBLCLKS | CS_HREDRAW | CS_VREDRAW | style};
 }
 
-// What a control lets its parent draw (WM_DRAWITEM) and measure (WM_MEASUREITEM). Whether it's disabled is
-// added.
+// What a control lets its parent draw (WM_DRAWITEM). Whether it's disabled is added.
 struct OwnerDrawn {
     HWND control;
     UINT type;  // ODT_...
@@ -165,7 +164,6 @@ struct OwnerDrawn {
     UINT_PTR data = 0;
 };
 void DrawByParent(HDC dc, const RECT& place, const OwnerDrawn& what);
-int HeightByParent(const OwnerDrawn& what, int usual);
 
 // A device context to measure text with.
 class Measure {

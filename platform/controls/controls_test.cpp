@@ -362,33 +362,7 @@ TEST(ModuleControls, AreForTheirModuleAlone) {
     EXPECT_EQ(make(module), 0u);
 }
 
-// --- Tips and pictures ---
-
-TEST(ToolTip, AsksForItsTextWhenTheMouseRests) {
-    Parent parent;
-    HWND button = parent.add("BUTTON", "", 0, 1);
-    HWND tip = CreateWindow("tooltips_class32", "", WS_POPUP, 0, 0, 0, 0, parent.window, 0, 0, nullptr);
-    TOOLINFO tool;
-    tool.uFlags = TTF_IDISHWND | TTF_SUBCLASS;
-    tool.hwnd = parent.window;
-    tool.uId = button;
-    tool.lpszText = reinterpret_cast<char*>(LPSTR_TEXTCALLBACK);
-    Send(tip, TTM_ADDTOOL, 0, reinterpret_cast<LPARAM>(&tool));
-    parent.onNotify = [](const NMHDR& event) -> LRESULT {
-        if (event.code == TTN_NEEDTEXT)
-            reinterpret_cast<NMTTDISPINFO*>(const_cast<NMHDR*>(&event))->lpszText = const_cast<char*>("Help");
-        return 0;
-    };
-    Mouse(button, WM_MOUSEMOVE, 3, 3);
-    Send(button, WM_MOUSELEAVE);
-    Mouse(button, WM_MOUSEMOVE, 3, 3);
-    EXPECT_FALSE(IsWindowVisible(tip));
-    Sleep(550);
-    RunWaitingMessages();
-    EXPECT_TRUE(IsWindowVisible(tip));
-    Mouse(button, WM_LBUTTONDOWN, 3, 3);
-    EXPECT_FALSE(IsWindowVisible(tip));
-}
+// --- Pictures ---
 
 TEST(ImageList, LeavesTheMaskColourOut) {
     HDC dc = CreateCompatibleDC(0);

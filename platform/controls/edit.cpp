@@ -74,11 +74,9 @@ class Edit : public Control {
 
     const EditLayout& layout() {
         if (layout_) return *layout_;
-        int width = Width(client()) - 2 * margin;
-        EditLayout::Look look{.font = font(), .lineWidth = width, .secret = secret()};
-        if (multiLine() && !has(ES_AUTOHSCROLL) && !has(WS_HSCROLL)) look.wrapWidth = std::max(width, 1);
-        if (has(ES_CENTER)) look.alignment = PANGO_ALIGN_CENTER;
-        if (has(ES_RIGHT)) look.alignment = PANGO_ALIGN_RIGHT;
+        EditLayout::Look look{.font = font(), .secret = secret()};
+        if (multiLine() && !has(ES_AUTOHSCROLL) && !has(WS_HSCROLL))
+            look.wrapWidth = std::max<int>(Width(client()) - 2 * margin, 1);
         return layout_.emplace(now_.text, look);
     }
 
@@ -115,7 +113,6 @@ class Edit : public Control {
         Contents next = now_;
         next.text.replace(from(), to() - from(), text);
         next.anchor = next.caret = from() + text.size();
-        modified_ = true;
         change(std::move(next));
     }
 
@@ -191,8 +188,7 @@ class Edit : public Control {
         if (width <= 0 || height <= 0) return;
         SIZE size = layout().size();
         scroll_.x = std::clamp<LONG>(scroll_.x, caret.right - width, caret.left);
-        if (!has(ES_CENTER) && !has(ES_RIGHT))
-            scroll_.x = std::min(scroll_.x, std::max<LONG>(size.cx + 1 - width, 0));
+        scroll_.x = std::min(scroll_.x, std::max<LONG>(size.cx + 1 - width, 0));
         scroll_.x = std::max<LONG>(scroll_.x, 0);
         if (multiLine()) {
             scroll_.y = std::clamp<LONG>(scroll_.y, std::min(caret.bottom - height, caret.top), caret.top);
@@ -390,7 +386,6 @@ class Edit : public Control {
         switch (message) {
             case WM_SETTEXT:
                 before_.reset();
-                modified_ = false;
                 change({.text = readable(TextOf(lParam))});
                 return TRUE;
             case WM_GETTEXT:
@@ -406,39 +401,21 @@ class Edit : public Control {
             case WM_CLEAR: erase(now_.caret); return 0;
             case WM_UNDO:
             case EM_UNDO: return undo();
-            case EM_CANUNDO: return before_.has_value();
-            case EM_EMPTYUNDOBUFFER: before_.reset(); return 0;
 
             case EM_GETSEL:
                 if (wParam) *reinterpret_cast<DWORD*>(wParam) = static_cast<DWORD>(from());
                 if (lParam) *reinterpret_cast<DWORD*>(lParam) = static_cast<DWORD>(to());
                 return MAKELONG(static_cast<DWORD>(from()), static_cast<DWORD>(to()));
             case EM_SETSEL: setSelection(static_cast<int>(wParam), static_cast<int>(lParam)); return 0;
-            case EM_SCROLLCARET:
-                showCaret();
-                redraw();
-                return TRUE;
             case EM_REPLACESEL: replace(fitting(ValidText(TextOf(lParam)))); return 0;
             case EM_LIMITTEXT: limit_ = wParam ? wParam : noLimit; return 0;
-            case EM_GETLIMITTEXT: return static_cast<LRESULT>(limit_);
-            case EM_GETMODIFY: return modified_;
-            case EM_SETMODIFY: modified_ = wParam != 0; return 0;
             case EM_SETREADONLY: setStyle(ES_READONLY, wParam != 0); return TRUE;
             case EM_SETPASSWORDCHAR: setStyle(ES_PASSWORD, wParam != 0); return 0;
-            case EM_GETPASSWORDCHAR: return secret() ? '*' : 0;
 
             case EM_GETLINECOUNT: return layout().lineCount();
-            case EM_GETFIRSTVISIBLELINE: return scroll_.y / layout().lineHeight();
-            case EM_LINEFROMCHAR:
-                return layout().lineOf(wParam == static_cast<WPARAM>(-1) ? now_.caret : wParam);
             case EM_LINEINDEX: return lineIndex(static_cast<int>(wParam));
             case EM_LINELENGTH:
                 return lineLength(layout().lineOf(std::min<std::size_t>(wParam, now_.text.size())));
-            case EM_GETLINE: return copyLine(static_cast<int>(wParam), reinterpret_cast<char*>(lParam));
-            case EM_LINESCROLL:
-                for (LPARAM i = 0; i < std::abs(lParam); i++)
-                    scrolled(SB_VERT, lParam < 0 ? SB_LINEUP : SB_LINEDOWN, 0);
-                return multiLine();
             default: return Control::answer(message, wParam, lParam);
         }
     }
@@ -468,17 +445,6 @@ class Edit : public Control {
         return static_cast<LRESULT>(layout().lineEnd(line) - layout().lineStart(line));
     }
 
-    // The buffer begins with its size; no closing zero is written unless there is room.
-    LRESULT copyLine(int line, char* buffer) {
-        if (!buffer || line >= layout().lineCount()) return 0;
-        WORD size;
-        std::memcpy(&size, buffer, sizeof(size));
-        std::size_t length = std::min<std::size_t>(static_cast<std::size_t>(lineLength(line)), size);
-        std::memcpy(buffer, now_.text.data() + layout().lineStart(line), length);
-        if (length < size) buffer[length] = 0;
-        return static_cast<LRESULT>(length);
-    }
-
     // --- Painting ---
 
     void paint(HDC dc) override {
@@ -488,7 +454,7 @@ class Edit : public Control {
         IntersectClipRect(dc, area.left, area.top, area.right, area.bottom);
         POINT at = origin();
         layout().show(dc, at);
-        if (!focused() && !has(ES_NOHIDESEL)) return;
+        if (!focused()) return;
 
         SetTextColor(dc, GetSysColor(COLOR_HIGHLIGHTTEXT));
         for (const RECT& part : layout().selection(from(), to())) {
@@ -504,7 +470,6 @@ class Edit : public Control {
     Contents now_;
     std::optional<Contents> before_;  // for undo
     bool typing_ = false;             // letters typed one after the other are undone together
-    bool modified_ = false;
     std::size_t limit_ = usualLimit;
     POINT scroll_;
     DWORD scrolls_ = 0;  // the bars that it was made with

@@ -21,12 +21,9 @@ EditLayout::EditLayout(std::string_view text, const Look& look)
       lineHeight_(FontOf(look.font)->metrics.tmHeight),
       layout_(LayOut(*FontOf(look.font), secret_ ? Hidden(text) : text)) {
     pango_layout_set_auto_dir(layout_.get(), true);
-    int width = look.wrapWidth ? look.wrapWidth : look.alignment == PANGO_ALIGN_LEFT ? 0 : look.lineWidth;
-    if (width > 0) {
-        pango_layout_set_width(layout_.get(), width * PANGO_SCALE);
-        pango_layout_set_wrap(layout_.get(), PANGO_WRAP_WORD_CHAR);
-    }
-    pango_layout_set_alignment(layout_.get(), look.alignment);
+    if (look.wrapWidth <= 0) return;
+    pango_layout_set_width(layout_.get(), look.wrapWidth * PANGO_SCALE);
+    pango_layout_set_wrap(layout_.get(), PANGO_WRAP_WORD_CHAR);
 }
 
 // --- Positions ---

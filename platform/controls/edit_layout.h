@@ -10,9 +10,7 @@ class EditLayout {
   public:
     struct Look {
         HFONT font = 0;
-        int wrapWidth = 0;  // 0: lines end only where the text says so
-        int lineWidth = 0;  // for texts in the middle or at the right
-        PangoAlignment alignment = PANGO_ALIGN_LEFT;
+        int wrapWidth = 0;    // 0: lines end only where the text says so
         bool secret = false;  // a dot for each letter
     };
     EditLayout(std::string_view text, const Look& look);

@@ -16,21 +16,12 @@ constexpr UINT_PTR scrollTimer = 1;
 
 bool ListBox::created(const CREATESTRUCT&) {
     bars_ = style() & (WS_VSCROLL | WS_HSCROLL);
-    measure();
+    rowHeight_ = lineHeight() + lineGap;
     return true;
 }
 
-void ListBox::destroyed() {
-    reset();
-}
-
-void ListBox::measure() {
-    rowHeight_ = lineHeight() + lineGap;
-    if (ownerDrawn()) rowHeight_ = HeightByParent(owner(), rowHeight_);
-}
-
 void ListBox::fontChanged() {
-    if (!ownerDrawn()) measure();
+    rowHeight_ = lineHeight() + lineGap;
     resized();
 }
 
@@ -57,39 +48,22 @@ int ListBox::sortedPlace(std::string_view text) const {
     return static_cast<int>(after - items_.begin());
 }
 
-int ListBox::add(LPARAM text) {
-    return insert(has(LBS_SORT) && holdsTexts() ? sortedPlace(TextOf(text)) : count(), text);
+int ListBox::add(std::string_view text) {
+    return insert(has(LBS_SORT) ? sortedPlace(text) : count(), text);
 }
 
-int ListBox::insert(int index, LPARAM text) {
+int ListBox::insert(int index, std::string_view text) {
     if (index < 0) index = count();
     if (index > count()) return LB_ERR;
-    Item item;
-    if (holdsTexts())
-        item.text = TextOf(text);
-    else
-        item.data = static_cast<UINT_PTR>(text);
-    items_.insert(items_.begin() + index, std::move(item));
+    items_.insert(items_.begin() + index, {.text = std::string(text)});
     if (index <= caret_ && count() > 1) caret_++;
     updateScrollBars();
     redraw();
     return index;
 }
 
-void ListBox::tellDeleted(int index) const {
-    if (!ownerDrawn() || !items_[index].data) return;
-    OwnerDrawn to = owner();
-    DELETEITEMSTRUCT item{.CtlType = to.type,
-                          .CtlID = static_cast<UINT>(GetDlgCtrlID(to.control)),
-                          .itemID = static_cast<UINT>(index),
-                          .hwndItem = to.control,
-                          .itemData = items_[index].data};
-    SendMessage(GetParent(to.control), WM_DELETEITEM, item.CtlID, reinterpret_cast<LPARAM>(&item));
-}
-
 LRESULT ListBox::remove(int index) {
     if (!knows(index)) return LB_ERR;
-    tellDeleted(index);
     items_.erase(items_.begin() + index);
     if (caret_ > index || caret_ >= count()) caret_ = std::max(caret_ - 1, 0);
     setTop(top_);
@@ -97,7 +71,6 @@ LRESULT ListBox::remove(int index) {
 }
 
 void ListBox::reset() {
-    for (int i = count() - 1; i >= 0; i--) tellDeleted(i);
     items_.clear();
     caret_ = top_ = left_ = 0;
     anchor_ = -1;
@@ -144,7 +117,7 @@ LRESULT ListBox::setSelected(int index, bool on) {
 }
 
 void ListBox::choose(int index) {
-    if (!knows(index) || has(LBS_NOSEL)) return;
+    if (!knows(index)) return;
     bool changed = !items_[index].selected;
     setCurrent(index);
     if (changed) tell(LBN_SELCHANGE);
@@ -157,7 +130,7 @@ void ListBox::moveCaret(int index, bool extend, bool keep) {
     caret_ = index;
     show(index);
     redraw();
-    if (!has(LBS_EXTENDEDSEL) || keep) return;
+    if (keep) return;
     if (!extend || anchor_ < 0) anchor_ = index;
     selectRange(0, count() - 1, false);
     selectRange(anchor_, index, true);
@@ -176,8 +149,8 @@ void ListBox::pressed(const MouseEvent& event) {
     capture();
     SetTimer(window(), scrollTimer, nextRepeat, nullptr);
     if (!knows(index)) return;
-    if (has(LBS_EXTENDEDSEL) && !event.control) return moveCaret(index, event.shift, false);
     if (!multiple()) return choose(index);
+    if (!event.control) return moveCaret(index, event.shift, false);
     caret_ = anchor_ = index;
     items_[index].selected = !items_[index].selected;
     redraw();
@@ -185,7 +158,7 @@ void ListBox::pressed(const MouseEvent& event) {
 }
 
 void ListBox::dragged(const MouseEvent& event) {
-    if (has(LBS_MULTIPLESEL) || event.control) return;
+    if (event.control) return;
     int index = rowAt(event.at);
     if (knows(index) && index != caret_) moveCaret(index, true, false);
 }
@@ -197,7 +170,7 @@ void ListBox::ticked(UINT_PTR) {
     ScreenToClient(window(), &at);
     RECT area = client();
     if (at.y >= area.top && at.y < area.bottom) return;
-    if (!multiple() || has(LBS_EXTENDEDSEL)) moveCaret(caret_ + (at.y < area.top ? -1 : 1), true, false);
+    moveCaret(caret_ + (at.y < area.top ? -1 : 1), true, false);
 }
 
 void ListBox::released(const MouseEvent&) {
@@ -244,8 +217,8 @@ void ListBox::typed(char32_t letter) {
 LRESULT ListBox::answer(UINT message, WPARAM wParam, LPARAM lParam) {
     int index = static_cast<int>(wParam);
     switch (message) {
-        case LB_ADDSTRING: return add(lParam);
-        case LB_INSERTSTRING: return insert(index, lParam);
+        case LB_ADDSTRING: return add(TextOf(lParam));
+        case LB_INSERTSTRING: return insert(index, TextOf(lParam));
         case LB_DELETESTRING: return remove(index);
         case LB_RESETCONTENT: reset(); return 0;
         case LB_GETCOUNT: return count();
@@ -271,9 +244,6 @@ LRESULT ListBox::answer(UINT message, WPARAM wParam, LPARAM lParam) {
         case LB_GETCURSEL: return current();
         case LB_SETSEL: return setSelected(static_cast<int>(lParam), wParam != 0);
         case LB_GETSEL: return knows(index) ? items_[index].selected : LB_ERR;
-        case LB_SELITEMRANGEEX:
-            selectRange(index, static_cast<int>(lParam), index <= static_cast<int>(lParam));
-            return 0;
         case LB_GETSELCOUNT:
             if (!multiple()) return LB_ERR;
             return std::count_if(items_.begin(), items_.end(),
@@ -286,36 +256,17 @@ LRESULT ListBox::answer(UINT message, WPARAM wParam, LPARAM lParam) {
             }
             return found;
         }
-        case LB_GETCARETINDEX: return caret_;
-        case LB_SETCARETINDEX:
-            if (!knows(index)) return LB_ERR;
-            caret_ = index;
-            show(index);
-            redraw();
-            return 0;
-        case LB_SETANCHORINDEX: anchor_ = index; return 0;
-        case LB_GETANCHORINDEX: return anchor_;
 
-        case LB_GETTOPINDEX: return top_;
         case LB_SETTOPINDEX: setTop(index); return 0;
         case LB_GETITEMRECT:
             if (!knows(index)) return LB_ERR;
             *reinterpret_cast<RECT*>(lParam) = placeOf(index);
             return 0;
-        case LB_ITEMFROMPOINT: {
-            int found = rowAt(Unpacked(lParam));
-            return found >= 0 ? found : MAKELPARAM(static_cast<DWORD>(std::max(count() - 1, 0)), 1);
-        }
         case LB_GETITEMHEIGHT: return rowHeight_;
-        case LB_SETITEMHEIGHT:
-            rowHeight_ = std::max(static_cast<int>(LOWORD(lParam)), 1);
-            setTop(top_);
-            return 0;
         case LB_SETHORIZONTALEXTENT:
             extent_ = index;
             updateScrollBars();
             return 0;
-        case LB_GETHORIZONTALEXTENT: return extent_;
         default: return Control::answer(message, wParam, lParam);
     }
 }
@@ -333,22 +284,13 @@ void ListBox::paintItem(HDC dc, int index) {
     const Item& item = items_[index];
     RECT place = placeOf(index);
     bool atCaret = index == caret_ && looksActive();
-    if (ownerDrawn()) {
-        OwnerDrawn what = owner();
-        what.item = index;
-        what.state = (item.selected ? ODS_SELECTED : 0) | (atCaret ? ODS_FOCUS : 0);
-        what.data = item.data;
-        DrawByParent(dc, place, what);
-        return;
-    }
     COLORREF before = GetTextColor(dc);
     if (item.selected) {
         DrawSelection(dc, place, looksActive());
         if (looksActive()) SetTextColor(dc, GetSysColor(COLOR_HIGHLIGHTTEXT));
     }
     RECT text{place.left + textGap, place.top, place.right, place.bottom};
-    UINT format = DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | (has(LBS_USETABSTOPS) ? DT_EXPANDTABS : 0);
-    drawLabel(dc, item.text, text, format);
+    drawLabel(dc, item.text, text, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);
     SetTextColor(dc, before);
     if (atCaret && multiple()) DrawFocus(dc, place);
 }

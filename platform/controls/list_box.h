@@ -17,8 +17,6 @@ class ListBox : public RowView {
         bool selected = false;
     };
 
-    // Who speaks for an owner-drawn list: a combo box does for its own.
-    virtual OwnerDrawn owner() const { return {window(), ODT_LISTBOX}; }
     virtual void tell(UINT notification) {
         if (has(LBS_NOTIFY)) command(notification);
     }
@@ -26,12 +24,9 @@ class ListBox : public RowView {
 
     int count() const { return static_cast<int>(items_.size()); }
     bool knows(int index) const { return index >= 0 && index < count(); }
-    bool multiple() const { return style() & (LBS_MULTIPLESEL | LBS_EXTENDEDSEL); }
-    bool ownerDrawn() const { return has(LBS_OWNERDRAWFIXED); }
-    bool holdsTexts() const { return !ownerDrawn() || has(LBS_HASSTRINGS); }
+    bool multiple() const { return has(LBS_EXTENDEDSEL); }
 
     bool created(const CREATESTRUCT& creation) override;
-    void destroyed() override;
     void resized() override;
     void fontChanged() override;
     void focusChanged(bool gained) override;
@@ -46,13 +41,12 @@ class ListBox : public RowView {
     void paint(HDC dc) override;
 
     // --- Items ---
-    int insert(int index, LPARAM text);
-    int add(LPARAM text);
+    int insert(int index, std::string_view text);
+    int add(std::string_view text);
     LRESULT remove(int index);
     void reset();
     int find(int after, std::string_view text, bool whole) const;
     int sortedPlace(std::string_view text) const;
-    void tellDeleted(int index) const;
 
     // --- Selection ---
     int current() const;                      // of a single selection; -1: none
@@ -66,8 +60,6 @@ class ListBox : public RowView {
     int rowCount() const override { return count(); }
     std::string rowText(int row) const override { return items_[row].text; }
     int contentWidth() const override { return extent_; }
-    UINT scrollFlags() const override { return has(LBS_DISABLENOSCROLL) ? SIF_DISABLENOSCROLL : 0; }
-    void measure();
     void paintItem(HDC dc, int index);
 
     std::vector<Item> items_;

@@ -1,6 +1,4 @@
 // SysListView32: rows with columns, pictures and check marks.
-//
-// Every style shows rows; only LVS_REPORT has columns and a header.
 #include <algorithm>
 #include <vector>
 
@@ -29,7 +27,6 @@ class ListView : public RowView {
 
     int count() const { return static_cast<int>(rows_.size()); }
     bool knows(int row) const { return row >= 0 && row < count(); }
-    bool isReport() const { return (style() & LVS_TYPEMASK) == LVS_REPORT; }
     bool hasChecks() const { return extended_ & LVS_EX_CHECKBOXES; }
     const std::string& textAt(int row, int column) const {
         static const std::string none;
@@ -41,10 +38,8 @@ class ListView : public RowView {
 
     int rowCount() const override { return count(); }
     std::string rowText(int row) const override { return textAt(row, 0); }
-    int headerHeight() const override {
-        return isReport() && !has(LVS_NOCOLUMNHEADER) ? lineHeight() + 8 : 0;
-    }
-    int contentWidth() const override { return isReport() ? columns_.leftOf(columns_.count()) : 0; }
+    int headerHeight() const override { return has(LVS_NOCOLUMNHEADER) ? 0 : lineHeight() + 8; }
+    int contentWidth() const override { return columns_.leftOf(columns_.count()); }
 
     bool created(const CREATESTRUCT&) override {
         bars_ = WS_VSCROLL | WS_HSCROLL;
@@ -53,16 +48,12 @@ class ListView : public RowView {
         return true;
     }
     void resized() override { setTop(top_); }
-    void fontChanged() override {
-        rowHeight_ = std::max(lineHeight() + 5, PictureHeight({smallImages_, stateImages_}) + 1);
-        if (has(LVS_OWNERDRAWFIXED)) rowHeight_ = HeightByParent({window(), ODT_LISTVIEW}, rowHeight_);
-    }
+    void fontChanged() override { rowHeight_ = std::max(lineHeight() + 5, PictureHeight(images_) + 1); }
 
-    int markWidth() const { return hasChecks() ? MarkSize + pictureGap : PictureWidth(stateImages_); }
+    int markWidth() const { return hasChecks() ? MarkSize + pictureGap : 0; }
 
     RECT cellOf(int row, int column) const {
         RECT place = placeOf(row);
-        if (!isReport()) return place;
         place.left += columns_.leftOf(column);
         if (columns_.knows(column)) place.right = place.left + columns_[column].width;
         return place;
@@ -70,19 +61,12 @@ class ListView : public RowView {
 
     // --- State ---
 
-    // All changes of an item's state go through here: first the parent may refuse, afterwards it is told.
+    // All changes of an item's state go through here: the parent is told.
     void setState(int index, UINT state, UINT mask) {
         UINT before = rows_[index].state;
         UINT after = (before & ~mask) | (state & mask);
         if (after == before) return;
-        NMLISTVIEW change{.hdr = {},
-                          .iItem = index,
-                          .uNewState = after,
-                          .uOldState = before,
-                          .uChanged = LVIF_STATE,
-                          .ptAction = {},
-                          .lParam = rows_[index].data};
-        if (notify(LVN_ITEMCHANGING, change) || !knows(index)) return;
+        NMLISTVIEW change{.hdr = {}, .iItem = index, .uNewState = after, .uOldState = before};
         rows_[index].state = after;
         redraw();
         notify(LVN_ITEMCHANGED, change);
@@ -137,19 +121,6 @@ class ListView : public RowView {
 
     // --- Mouse and keys ---
 
-    int hitTest(POINT at, UINT* flags, int* column) const {
-        int row = rowAt(at);
-        *flags = LVHT_NOWHERE;
-        *column = 0;
-        if (row < 0) return -1;
-        int x = at.x - placeOf(row).left;
-        if (isReport()) *column = std::max(std::min(columns_.columnAt(x), columns_.count() - 1), 0);
-        *flags = x < markWidth()                                ? LVHT_ONITEMSTATEICON
-                 : x < markWidth() + PictureWidth(smallImages_) ? LVHT_ONITEMICON
-                                                                : LVHT_ONITEMLABEL;
-        return row;
-    }
-
     void pressHeader(const MouseEvent& event) {
         sizedColumn_ = columns_.edgeAt(event.at.x + left_);
         if (sizedColumn_ >= 0) {
@@ -158,25 +129,23 @@ class ListView : public RowView {
         }
         int column = columns_.columnAt(event.at.x + left_);
         if (has(LVS_NOSORTHEADER) || !columns_.knows(column)) return;
-        NMLISTVIEW click{.hdr = {}, .iItem = -1, .iSubItem = column, .ptAction = {}};
+        NMLISTVIEW click{.hdr = {}, .iItem = -1, .iSubItem = column};
         notify(LVN_COLUMNCLICK, click);
     }
 
     void pressed(const MouseEvent& event) override {
         if (!focused()) takeFocus();
         if (event.at.y < headerHeight()) return pressHeader(event);
-        UINT part;
-        NMLISTVIEW click{.hdr = {}, .ptAction = event.at};
-        click.iItem = hitTest(event.at, &part, &click.iSubItem);
-        if (hasChecks() && part == LVHT_ONITEMSTATEICON) {
-            switchCheck(click.iItem);
-        } else if (click.iItem >= 0) {
-            choose(click.iItem, event.shift, event.control);
+        const int row = rowAt(event.at);
+        if (row >= 0 && event.at.x - placeOf(row).left < markWidth()) {
+            switchCheck(row);
+        } else if (row >= 0) {
+            choose(row, event.shift, event.control);
         } else if (!event.shift && !event.control) {
             setStateOfAll(0, LVIS_SELECTED);
         }
-        notify(event.twice ? NM_DBLCLK : NM_CLICK, click);
-        if (event.twice && click.iItem >= 0) notify(LVN_ITEMACTIVATE, click);
+        NMLISTVIEW click{.hdr = {}, .iItem = row};
+        if (event.twice && row >= 0) notify(LVN_ITEMACTIVATE, click);
     }
 
     void dragged(const MouseEvent& event) override {
@@ -186,7 +155,6 @@ class ListView : public RowView {
     }
     void released(const MouseEvent&) override { release(); }
     void captureLost() override { sizedColumn_ = -1; }
-    void focusChanged(bool gained) override { notify(gained ? NM_SETFOCUS : NM_KILLFOCUS); }
 
     bool keyPressed(int key) override {
         NMLVKEYDOWN pressedKey{.hdr = {}, .wVKey = static_cast<WORD>(key)};
@@ -199,7 +167,6 @@ class ListView : public RowView {
             case VK_SPACE:
                 if (hasChecks()) switchCheck(focusedRow());
                 return hasChecks();
-            case VK_RETURN: notify(NM_RETURN); return true;
             default: return false;
         }
     }
@@ -223,22 +190,12 @@ class ListView : public RowView {
         SetText(row, 0, item.mask & LVIF_TEXT ? item.pszText : "");
         if (item.mask & LVIF_IMAGE) row.image = item.iImage;
         if (item.mask & LVIF_PARAM) row.data = item.lParam;
-        if (item.mask & LVIF_STATE) row.state = item.state & item.stateMask;
-        if (hasChecks() && !(row.state & LVIS_STATEIMAGEMASK)) row.state |= uncheckedState;
+        if (hasChecks()) row.state = uncheckedState;
         int index = std::clamp(item.iItem, 0, count());
-        if (style() & (LVS_SORTASCENDING | LVS_SORTDESCENDING)) index = sortedPlace(row.texts[0]);
         rows_.insert(rows_.begin() + index, std::move(row));
         updateScrollBars();
         redraw();
         return index;
-    }
-
-    int sortedPlace(const std::string& text) const {
-        int sign = has(LVS_SORTASCENDING) ? 1 : -1;
-        auto place = std::find_if(rows_.begin(), rows_.end(), [&](const Row& row) {
-            return sign * lstrcmpi(text.c_str(), row.texts[0].c_str()) < 0;
-        });
-        return static_cast<int>(place - rows_.begin());
     }
 
     bool set(const LVITEM& item) {
@@ -248,7 +205,6 @@ class ListView : public RowView {
         if (item.mask & LVIF_IMAGE) row.image = item.iImage;
         if (item.mask & LVIF_PARAM) row.data = item.lParam;
         redraw();
-        if (item.mask & LVIF_STATE) applyState(item.iItem, item.state, item.stateMask);
         return true;
     }
 
@@ -258,14 +214,6 @@ class ListView : public RowView {
         if (item.mask & LVIF_TEXT) CopyText(textAt(item.iItem, item.iSubItem), item.pszText, item.cchTextMax);
         if (item.mask & LVIF_IMAGE) item.iImage = row.image;
         if (item.mask & LVIF_PARAM) item.lParam = row.data;
-        if (item.mask & LVIF_STATE) item.state = row.state & item.stateMask;
-        return true;
-    }
-
-    bool remove(int index) {
-        if (!knows(index)) return false;
-        rows_.erase(rows_.begin() + index);
-        setTop(top_);
         return true;
     }
 
@@ -273,7 +221,7 @@ class ListView : public RowView {
         ListColumn made;
         if (column.mask & LVCF_TEXT && column.pszText) made.title = column.pszText;
         if (column.mask & LVCF_WIDTH) made.width = column.cx;
-        if (column.mask & LVCF_FMT) made.format = column.fmt & 3;
+        if (column.mask & LVCF_FMT) made.format = column.fmt;
         index = std::clamp(index, 0, columns_.count());
         columns_.insert(columns_.begin() + index, made);
         updateScrollBars();
@@ -292,18 +240,15 @@ class ListView : public RowView {
         Measure measure(font());
         int width = withHeader ? measure.size(columns_[column].title).cx : 0;
         for (int i = 0; i < count(); i++) width = std::max<int>(width, measure.size(textAt(i, column)).cx);
-        width += 2 * textGap + (column == 0 ? markWidth() + PictureWidth(smallImages_) : 0);
+        width += 2 * textGap + (column == 0 ? markWidth() + PictureWidth(images_) : 0);
         // The last column takes what room is left.
         bool last = column + 1 == columns_.count();
         int rest = Width(client()) - (contentWidth() - columns_[column].width);
         return withHeader && last ? std::max(width, rest) : width;
     }
 
-    HIMAGELIST setImages(int which, HIMAGELIST list) {
-        HIMAGELIST& slot = which == LVSIL_STATE   ? stateImages_
-                           : which == LVSIL_SMALL ? smallImages_
-                                                  : largeImages_;
-        HIMAGELIST before = std::exchange(slot, list);
+    HIMAGELIST setImages(HIMAGELIST list) {
+        HIMAGELIST before = std::exchange(images_, list);
         fontChanged();
         setTop(top_);
         return before;
@@ -327,7 +272,6 @@ class ListView : public RowView {
             case LVM_INSERTITEM: return item ? insert(*item) : -1;
             case LVM_SETITEM: return set(*item);
             case LVM_GETITEM: return get(*item);
-            case LVM_DELETEITEM: return remove(index);
             case LVM_DELETEALLITEMS:
                 rows_.clear();
                 setTop(0);
@@ -346,38 +290,25 @@ class ListView : public RowView {
                 setStateOfAll(item->state, item->stateMask);
                 return TRUE;
             case LVM_GETITEMSTATE: return knows(index) ? rows_[index].state & static_cast<UINT>(lParam) : 0;
-            case LVM_GETNEXTITEM:
-                return next(index, static_cast<UINT>(lParam) & (LVNI_FOCUSED | LVNI_SELECTED));
-            case LVM_GETSELECTEDCOUNT:
-                return std::count_if(rows_.begin(), rows_.end(),
-                                     [](const Row& row) { return row.state & LVIS_SELECTED; });
+            case LVM_GETNEXTITEM: return next(index, static_cast<UINT>(lParam) & LVNI_SELECTED);
 
             case LVM_INSERTCOLUMN: return insertColumn(index, *reinterpret_cast<const LVCOLUMN*>(lParam));
-            case LVM_DELETECOLUMN:
-                if (!columns_.knows(index)) return FALSE;
-                columns_.erase(columns_.begin() + index);
-                updateScrollBars();
-                redraw();
-                return TRUE;
             case LVM_GETCOLUMNWIDTH: return columns_.knows(index) ? columns_[index].width : 0;
             case LVM_SETCOLUMNWIDTH:
                 setColumnWidth(index, static_cast<std::int16_t>(LOWORD(lParam)));
                 return TRUE;
-            case LVM_GETSTRINGWIDTH: return Measure(font()).size(TextOf(lParam)).cx;
 
-            case LVM_SETIMAGELIST: return setImages(index, static_cast<HIMAGELIST>(lParam));
+            case LVM_SETIMAGELIST: return setImages(static_cast<HIMAGELIST>(lParam));
             case LVM_SETEXTENDEDLISTVIEWSTYLE:
                 return setExtended(static_cast<DWORD>(wParam), static_cast<DWORD>(lParam));
-            case LVM_GETEXTENDEDLISTVIEWSTYLE: return extended_;
             case LVM_HITTEST: {
                 auto& hit = *reinterpret_cast<LVHITTESTINFO*>(lParam);
-                return hit.iItem = hitTest(hit.pt, &hit.flags, &hit.iSubItem);
+                return hit.iItem = rowAt(hit.pt);
             }
             case LVM_GETITEMRECT:
                 if (knows(index)) *reinterpret_cast<RECT*>(lParam) = placeOf(index);
                 return knows(index);
             case LVM_ENSUREVISIBLE: show(index); return knows(index);
-            case LVM_GETTOPINDEX: return top_;
             default: return Control::answer(message, wParam, lParam);
         }
     }
@@ -412,9 +343,7 @@ class ListView : public RowView {
     }
 
     static UINT format(const ListColumn& column) {
-        UINT side = column.format == LVCFMT_RIGHT    ? DT_RIGHT
-                    : column.format == LVCFMT_CENTER ? DT_CENTER
-                                                     : DT_LEFT;
+        const UINT side = column.format == LVCFMT_RIGHT ? DT_RIGHT : DT_LEFT;
         return side | DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS;
     }
 
@@ -423,39 +352,31 @@ class ListView : public RowView {
         RECT place = placeOf(index), first = cellOf(index, 0);
         bool active = focused();
         bool marked = row.state & LVIS_SELECTED && (active || has(LVS_SHOWSELALWAYS));
-        int columns = isReport() ? columns_.count() : 1;
         LONG markEdge = first.left + markWidth();
         if (marked) {
-            RECT ground = extended_ & LVS_EX_FULLROWSELECT || !isReport() ? place : first;
+            RECT ground = extended_ & LVS_EX_FULLROWSELECT ? place : first;
             ground.left = extended_ & LVS_EX_FULLROWSELECT ? place.left : markEdge;
             DrawSelection(dc, ground, active);
         }
-        if (extended_ & LVS_EX_GRIDLINES) {
-            RECT line{place.left, place.bottom - 1, place.right, place.bottom};
-            FillRect(dc, &line, GetSysColorBrush(COLOR_3DLIGHT));
-        }
         paintPictures(dc, row, first);
-        for (int i = 0; i < columns; i++) {
+        for (int i = 0; i < columns_.count(); i++) {
             bool light = marked && active && (i == 0 || extended_ & LVS_EX_FULLROWSELECT);
             SetTextColor(dc, GetSysColor(light ? COLOR_HIGHLIGHTTEXT : COLOR_WINDOWTEXT));
             RECT cell = Shrunk(cellOf(index, i), textGap, 0);
-            if (i == 0 && (markWidth() || smallImages_))
-                cell.left += markWidth() + PictureWidth(smallImages_) - textGap + pictureGap;
-            drawLabel(dc, textAt(index, i), cell, isReport() ? format(columns_[i]) : format({}));
+            if (i == 0 && (markWidth() || images_))
+                cell.left += markWidth() + PictureWidth(images_) - textGap + pictureGap;
+            drawLabel(dc, textAt(index, i), cell, format(columns_[i]));
         }
         if (active && row.state & LVIS_FOCUSED && !marked) DrawFocus(dc, place);
     }
 
     void paintPictures(HDC dc, const Row& row, const RECT& cell) const {
-        int state = static_cast<int>((row.state & LVIS_STATEIMAGEMASK) >> 12);
         if (hasChecks()) {
             RECT mark{cell.left + pictureGap, cell.top, cell.left + pictureGap + MarkSize, cell.bottom};
             DrawCheck(dc, mark, row.state & checkedState ? Mark::Checked : Mark::Empty,
                       {.disabled = !enabled()});
-        } else if (state > 0) {
-            DrawPicture(dc, stateImages_, state - 1, cell, cell.left + 2);
         }
-        DrawPicture(dc, smallImages_, row.image, cell, cell.left + markWidth() + 2);
+        DrawPicture(dc, images_, row.image, cell, cell.left + markWidth() + 2);
     }
 
     void paintByOwner(HDC dc, int index) const {
@@ -469,7 +390,7 @@ class ListView : public RowView {
     std::vector<Row> rows_;
     ListColumns columns_;
     DWORD extended_ = 0;
-    HIMAGELIST largeImages_ = 0, smallImages_ = 0, stateImages_ = 0;  // belong to the caller
+    HIMAGELIST images_ = 0;  // belongs to the caller
     int anchor_ = -1;
     int sizedColumn_ = -1;
 };

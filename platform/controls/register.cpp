@@ -24,8 +24,8 @@ void RegisterControlClasses() {
         {buttonClass, IDC_ARROW},    {staticClass, IDC_ARROW},   {editClass, IDC_IBEAM},
         {scrollBarClass, IDC_ARROW}, {listBoxClass, IDC_ARROW},  {comboBoxClass, IDC_ARROW},
         {comboListClass, IDC_ARROW}, {progressClass, IDC_ARROW}, {trackbarClass, IDC_ARROW},
-        {upDownClass, IDC_ARROW},    {tabClass, IDC_ARROW},      {toolTipClass, IDC_ARROW},
-        {listViewClass, IDC_ARROW},  {treeViewClass, IDC_ARROW}, {richEditClass, IDC_IBEAM},
+        {upDownClass, IDC_ARROW},    {tabClass, IDC_ARROW},      {listViewClass, IDC_ARROW},
+        {treeViewClass, IDC_ARROW},  {richEditClass, IDC_IBEAM},
     };
     for (const auto& [control, cursor] : classes) Register(control, 0, control.style, cursor);
 }

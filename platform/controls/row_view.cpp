@@ -39,7 +39,7 @@ void RowView::show(int row) {
 
 void RowView::updateScrollBars() {
     auto set = [&](int bar, int length, int page, int position) {
-        SCROLLINFO info{.fMask = SIF_ALL | scrollFlags(),
+        SCROLLINFO info{.fMask = SIF_ALL,
                         .nMax = std::max(length - 1, 0),
                         .nPage = static_cast<UINT>(std::max(page, 1)),
                         .nPos = position};
@@ -107,16 +107,12 @@ int RowView::PictureWidth(HIMAGELIST list) {
     return list && ImageList_GetIconSize(list, &width, nullptr) ? width + pictureGap : 0;
 }
 
-int RowView::PictureHeight(std::initializer_list<HIMAGELIST> lists) {
-    int highest = 0, height = 0;
-    for (HIMAGELIST list : lists) {
-        if (list && ImageList_GetIconSize(list, nullptr, &height)) highest = std::max(highest, height);
-    }
-    return highest;
+int RowView::PictureHeight(HIMAGELIST list) {
+    int height = 0;
+    return list && ImageList_GetIconSize(list, nullptr, &height) ? height : 0;
 }
 
 void RowView::DrawPicture(HDC dc, HIMAGELIST list, int index, const RECT& row, LONG left) {
     if (!list) return;
-    ImageList_Draw(list, index, dc, left, row.top + (Height(row) - PictureHeight({list})) / 2,
-                   ILD_TRANSPARENT);
+    ImageList_Draw(list, index, dc, left, row.top + (Height(row) - PictureHeight(list)) / 2, ILD_TRANSPARENT);
 }

@@ -1,8 +1,6 @@
 // Rows of one height that can be scrolled: what lists and trees have in common.
 #pragma once
 
-#include <initializer_list>
-
 #include "platform/controls/scroll_bar.h"
 
 class RowView : public Control {
@@ -14,7 +12,6 @@ class RowView : public Control {
     virtual std::string rowText(int row) const = 0;  // by which it is found
     virtual int contentWidth() const { return 0; }   // 0: as wide as the window
     virtual int headerHeight() const { return 0; }
-    virtual UINT scrollFlags() const { return 0; }  // SIF_DISABLENOSCROLL: the bars stay
 
     void scrolled(int bar, WORD request, int position) override;
     bool wheelTurned(int lines) override {
@@ -35,7 +32,7 @@ class RowView : public Control {
 
     // Pictures in rows; a list may be missing.
     static int PictureWidth(HIMAGELIST list);  // with room after it
-    static int PictureHeight(std::initializer_list<HIMAGELIST> lists);
+    static int PictureHeight(HIMAGELIST list);
     static void DrawPicture(HDC dc, HIMAGELIST list, int index, const RECT& row, LONG left);
 
     int rowHeight_ = 16;

@@ -205,19 +205,7 @@ class ScrollBarControl : public Control {
     UINT keysWanted(const MSG*) override { return DLGC_WANTARROWS; }
 
     LRESULT answer(UINT message, WPARAM wParam, LPARAM lParam) override {
-        int before = bar_.position;
         switch (message) {
-            case SBM_SETPOS: bar_.position = bar_.held(static_cast<int>(wParam)); break;
-            case SBM_GETPOS: return bar_.position;
-            case SBM_SETRANGE:
-            case SBM_SETRANGEREDRAW:
-                bar_.set(
-                    {.fMask = SIF_RANGE, .nMin = static_cast<int>(wParam), .nMax = static_cast<int>(lParam)});
-                break;
-            case SBM_GETRANGE:
-                if (wParam) *reinterpret_cast<int*>(wParam) = bar_.minimum;
-                if (lParam) *reinterpret_cast<int*>(lParam) = bar_.maximum;
-                return 0;
             case SBM_SETSCROLLINFO:
                 bar_.set(*reinterpret_cast<const SCROLLINFO*>(lParam));
                 redraw();
@@ -229,8 +217,6 @@ class ScrollBarControl : public Control {
                 return TRUE;
             default: return Control::answer(message, wParam, lParam);
         }
-        redraw();
-        return before;
     }
 
     void paint(HDC dc) override {

@@ -50,7 +50,6 @@ class Static : public Control {
         switch (message) {
             case STM_SETICON: return setImage(static_cast<HANDLE>(wParam));
             case STM_SETIMAGE: return setImage(static_cast<HANDLE>(lParam));
-            case STM_GETICON:
             case STM_GETIMAGE: return image_;
             case WM_NCHITTEST: return has(SS_NOTIFY) ? passOn(message, wParam, lParam) : HTTRANSPARENT;
             default: return Control::answer(message, wParam, lParam);
@@ -73,31 +72,22 @@ class Static : public Control {
         switch (type()) {
             case SS_CENTER: format |= DT_CENTER | DT_WORDBREAK; break;
             case SS_RIGHT: format |= DT_RIGHT | DT_WORDBREAK; break;
-            case SS_SIMPLE:
             case SS_LEFTNOWORDWRAP: format |= DT_EXPANDTABS; break;
             default: format |= DT_WORDBREAK | DT_EXPANDTABS; break;
         }
-        if (style() & (SS_ENDELLIPSIS | SS_PATHELLIPSIS)) {
-            format |= DT_SINGLELINE | (has(SS_ENDELLIPSIS) ? DT_END_ELLIPSIS : DT_PATH_ELLIPSIS);
-        }
+        if (has(SS_PATHELLIPSIS)) format |= DT_SINGLELINE | DT_PATH_ELLIPSIS;
         if (has(SS_CENTERIMAGE)) format |= DT_SINGLELINE | DT_VCENTER;
         return format;
     }
 
     void paint(HDC dc) override {
         RECT area = client();
-        auto fill = [&](int color) { FillRect(dc, &area, GetSysColorBrush(color)); };
-        auto frame = [&](int color) { FrameRect(dc, &area, GetSysColorBrush(color)); };
         switch (type()) {
-            case SS_BLACKRECT: return fill(COLOR_3DDKSHADOW);
-            case SS_GRAYRECT: return fill(COLOR_BTNSHADOW);
-            case SS_WHITERECT: return fill(COLOR_WINDOW);
-            case SS_BLACKFRAME: return frame(COLOR_3DDKSHADOW);
-            case SS_GRAYFRAME:
-            case SS_ETCHEDFRAME: return frame(COLOR_BTNSHADOW);
-            case SS_WHITEFRAME: return frame(COLOR_WINDOW);
-            case SS_ETCHEDHORZ: area.bottom = area.top + 1; return fill(COLOR_BTNSHADOW);
-            case SS_ETCHEDVERT: area.right = area.left + 1; return fill(COLOR_BTNSHADOW);
+            case SS_BLACKFRAME: FrameRect(dc, &area, GetSysColorBrush(COLOR_3DDKSHADOW)); return;
+            case SS_ETCHEDHORZ:
+                area.bottom = area.top + 1;
+                FillRect(dc, &area, GetSysColorBrush(COLOR_BTNSHADOW));
+                return;
             case SS_OWNERDRAW: return DrawByParent(dc, area, {window(), ODT_STATIC});
             default: break;
         }
@@ -107,7 +97,6 @@ class Static : public Control {
         } else {
             drawLabel(dc, text(), area, textFormat());
         }
-        if (has(SS_SUNKEN)) DrawEdge(dc, &area, BDR_SUNKENOUTER, BF_RECT);
     }
 
     HANDLE image_ = 0;  // what is shown; belongs to whoever set it

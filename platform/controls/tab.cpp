@@ -15,23 +15,15 @@ class Tab : public Control {
     using Control::Control;
 
   private:
-    struct Item {
-        std::string text;
-        int image = -1;
-        LPARAM data = 0;
-    };
-
-    int count() const { return static_cast<int>(items_.size()); }
+    int count() const { return static_cast<int>(texts_.size()); }
     bool knows(int index) const { return index >= 0 && index < count(); }
     int tabHeight() const { return lineHeight() + 10; }
 
     RECT placeOf(int wanted) const {
         Measure measure(font());
         LONG left = -scroll_;
-        for (int i = 0; i < wanted; i++)
-            left += measure.size(items_[i].text, DT_SINGLELINE).cx + 2 * textRoom;
-        return {left, 0, left + measure.size(items_[wanted].text, DT_SINGLELINE).cx + 2 * textRoom,
-                tabHeight()};
+        for (int i = 0; i < wanted; i++) left += measure.size(texts_[i], DT_SINGLELINE).cx + 2 * textRoom;
+        return {left, 0, left + measure.size(texts_[wanted], DT_SINGLELINE).cx + 2 * textRoom, tabHeight()};
     }
 
     int tabAt(POINT at) const {
@@ -82,31 +74,11 @@ class Tab : public Control {
 
     // --- Messages ---
 
-    static void Take(Item& item, const TCITEM& from) {
-        if (from.mask & TCIF_TEXT) item.text = TextOf(reinterpret_cast<LPARAM>(from.pszText));
-        if (from.mask & TCIF_IMAGE) item.image = from.iImage;
-        if (from.mask & TCIF_PARAM) item.data = from.lParam;
-    }
-
-    static void Give(const Item& item, TCITEM& to) {
-        if (to.mask & TCIF_TEXT) CopyText(item.text, to.pszText, to.cchTextMax);
-        if (to.mask & TCIF_IMAGE) to.iImage = item.image;
-        if (to.mask & TCIF_PARAM) to.lParam = item.data;
-    }
-
     int insert(int index, const TCITEM& from) {
         index = std::clamp(index, 0, count());
-        Take(*items_.emplace(items_.begin() + index), from);
+        texts_.emplace(texts_.begin() + index, TextOf(reinterpret_cast<LPARAM>(from.pszText)));
         if (current_ < 0 || index <= current_) current_++;
         return index;
-    }
-
-    bool remove(int index) {
-        if (!knows(index)) return false;
-        items_.erase(items_.begin() + index);
-        if (current_ == index) current_ = -1;
-        if (current_ > index) current_--;
-        return true;
     }
 
     void adjust(RECT& rect, bool toWindow) const {
@@ -119,22 +91,17 @@ class Tab : public Control {
 
     LRESULT answer(UINT message, WPARAM wParam, LPARAM lParam) override {
         int index = static_cast<int>(wParam);
+        const auto tab = reinterpret_cast<TCITEM*>(lParam);
         switch (message) {
             case TCM_GETITEMCOUNT: return count();
             case TCM_GETITEM:
-                if (knows(index)) Give(items_[index], *reinterpret_cast<TCITEM*>(lParam));
+                if (knows(index)) CopyText(texts_[index], tab->pszText, tab->cchTextMax);
                 return knows(index);
             case TCM_SETITEM:
-                if (knows(index)) Take(items_[index], *reinterpret_cast<const TCITEM*>(lParam));
+                if (knows(index)) texts_[index] = TextOf(reinterpret_cast<LPARAM>(tab->pszText));
                 redraw();
                 return knows(index);
-            case TCM_INSERTITEM: redraw(); return insert(index, *reinterpret_cast<const TCITEM*>(lParam));
-            case TCM_DELETEITEM: redraw(); return remove(index);
-            case TCM_DELETEALLITEMS:
-                items_.clear();
-                current_ = -1;
-                redraw();
-                return TRUE;
+            case TCM_INSERTITEM: redraw(); return insert(index, *tab);
             case TCM_GETITEMRECT:
                 if (knows(index)) *reinterpret_cast<RECT*>(lParam) = placeOf(index);
                 return knows(index);
@@ -145,7 +112,6 @@ class Tab : public Control {
                 return before;
             }
             case TCM_SETCURFOCUS: choose(index); return 0;
-            case TCM_HITTEST: return tabAt(reinterpret_cast<const TCHITTESTINFO*>(lParam)->pt);
             case TCM_ADJUSTRECT: adjust(*reinterpret_cast<RECT*>(lParam), wParam != 0); return 0;
             default: return Control::answer(message, wParam, lParam);
         }
@@ -163,7 +129,7 @@ class Tab : public Control {
             RECT tab = placeOf(i);
             bool chosen = i == current_;
             SetTextColor(dc, chosen ? theme::AccentDark : GetSysColor(COLOR_BTNTEXT));
-            drawLabel(dc, items_[i].text, tab, DT_SINGLELINE | DT_CENTER | DT_VCENTER);
+            drawLabel(dc, texts_[i], tab, DT_SINGLELINE | DT_CENTER | DT_VCENTER);
             if (!chosen) continue;
             RECT line{tab.left + 4, tab.bottom - 3, tab.right - 4, tab.bottom};
             FillRect(dc, &line, GetSysColorBrush(COLOR_HIGHLIGHT));
@@ -172,7 +138,7 @@ class Tab : public Control {
         }
     }
 
-    std::vector<Item> items_;
+    std::vector<std::string> texts_;
     int current_ = -1;
     int scroll_ = 0;  // pixels of the tabs that are out of sight at the left
 };

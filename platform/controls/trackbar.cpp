@@ -1,7 +1,6 @@
 // msctls_trackbar32: a thumb on a scale. Tells its parent with WM_HSCROLL or WM_VSCROLL.
 #include <algorithm>
 #include <cmath>
-#include <vector>
 
 #include "platform/controls/classes.h"
 #include "platform/controls/control.h"
@@ -61,8 +60,7 @@ class Trackbar : public Control {
     int axis() const {
         int room = across(client());
         if (has(TBS_BOTH) || has(TBS_NOTICKS)) return room / 2;
-        int besideTicks = thumbLength() / 2 + 1;
-        return has(TBS_TOP) ? room - besideTicks : besideTicks;
+        return thumbLength() / 2 + 1;
     }
     RECT thumbPlace() const {
         int middle = middleOf(position_), top = axis() - thumbLength() / 2;
@@ -106,9 +104,9 @@ class Trackbar : public Control {
     bool keyPressed(int key) override {
         switch (key) {
             case VK_LEFT:
-            case VK_UP: moveTo(position_ - line_, TB_LINEUP); break;
+            case VK_UP: moveTo(position_ - 1, TB_LINEUP); break;
             case VK_RIGHT:
-            case VK_DOWN: moveTo(position_ + line_, TB_LINEDOWN); break;
+            case VK_DOWN: moveTo(position_ + 1, TB_LINEDOWN); break;
             case VK_PRIOR: moveTo(position_ - page(), TB_PAGEUP); break;
             case VK_NEXT: moveTo(position_ + page(), TB_PAGEDOWN); break;
             case VK_HOME: moveTo(low_, TB_TOP); break;
@@ -121,27 +119,6 @@ class Trackbar : public Control {
     UINT keysWanted(const MSG*) override { return DLGC_WANTARROWS; }
 
     // --- Messages ---
-
-    LRESULT setBuddy(bool before, HWND buddy) {
-        HWND old = std::exchange(buddies_[before], buddy);
-        placeBuddies();
-        return old;
-    }
-
-    void placeBuddies() const {
-        RECT area = client();
-        MapWindowPoints(window(), parent(), reinterpret_cast<POINT*>(&area), 2);
-        for (int before : {0, 1}) {
-            if (!buddies_[before]) continue;
-            RECT own;
-            GetWindowRect(buddies_[before], &own);
-            POINT at = vertical() ? POINT{(area.left + area.right - Width(own)) / 2,
-                                          before ? area.top - Height(own) : area.bottom}
-                                  : POINT{before ? area.left - Width(own) : area.right,
-                                          (area.top + area.bottom - Height(own)) / 2};
-            SetWindowPos(buddies_[before], 0, at.x, at.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
-        }
-    }
 
     LRESULT answer(UINT message, WPARAM wParam, LPARAM lParam) override {
         int value = static_cast<int>(lParam);
@@ -163,27 +140,11 @@ class Trackbar : public Control {
                 tickStep_ = std::max(static_cast<int>(wParam), 1);
                 redraw();
                 return 0;
-            case TBM_SETTIC:
-                ticks_.push_back(value);
-                redraw();
-                return TRUE;
-            case TBM_CLEARTICS:
-                ticks_.clear();
-                redraw();
-                return 0;
             case TBM_SETPAGESIZE: return std::exchange(page_, value);
-            case TBM_GETPAGESIZE: return page();
-            case TBM_SETLINESIZE: return std::exchange(line_, std::max(value, 1));
-            case TBM_GETLINESIZE: return line_;
             case TBM_SETTHUMBLENGTH:
                 thumb_ = std::max(static_cast<int>(wParam), 8);
                 redraw();
                 return 0;
-            case TBM_GETTHUMBLENGTH: return thumb_;
-            case TBM_GETTHUMBRECT: *reinterpret_cast<RECT*>(lParam) = thumbPlace(); return 0;
-            case TBM_GETCHANNELRECT: *reinterpret_cast<RECT*>(lParam) = channelPlace(); return 0;
-            case TBM_SETBUDDY: return setBuddy(wParam != 0, static_cast<HWND>(lParam));
-            case TBM_GETBUDDY: return buddies_[wParam != 0];
             default: return Control::answer(message, wParam, lParam);
         }
     }
@@ -196,15 +157,14 @@ class Trackbar : public Control {
             RECT tick = across(at, at + 1, top, top + tickLength);
             FillRect(dc, &tick, GetSysColorBrush(enabled() ? COLOR_3DDKSHADOW : COLOR_BTNSHADOW));
         };
-        if (has(TBS_BOTH) || !has(TBS_TOP)) line(axis() + side);
-        if (has(TBS_BOTH) || has(TBS_TOP)) line(axis() - side - tickLength + 1);
+        line(axis() + side);
+        if (has(TBS_BOTH)) line(axis() - side - tickLength + 1);
     }
 
     void paintTicks(HDC dc) const {
         if (has(TBS_NOTICKS)) return;
         paintTick(dc, low_);
         paintTick(dc, high_);
-        for (int tick : ticks_) paintTick(dc, tick);
         // A scale that would be one solid line is left out.
         if (!has(TBS_AUTOTICKS) || (std::int64_t{high_} - low_) / tickStep_ > way() / 3) return;
         for (std::int64_t tick = low_; tick < high_; tick += tickStep_) paintTick(dc, static_cast<int>(tick));
@@ -219,7 +179,6 @@ class Trackbar : public Control {
             DrawRounded(dc, done, 2, theme::Accent, theme::Accent);
         }
         paintTicks(dc);
-        if (has(TBS_NOTHUMB)) return;
         Look now = look();
         now.pressed = captured();
         DrawButtonFace(dc, thumbPlace(), now);
@@ -228,11 +187,9 @@ class Trackbar : public Control {
     }
 
     int low_ = 0, high_ = 100, position_ = 0;
-    int line_ = 1, page_ = 0, tickStep_ = 1;
+    int page_ = 0, tickStep_ = 1;
     int thumb_ = usualThumb;
     int grip_ = 0;
-    std::vector<int> ticks_;
-    HWND buddies_[2] = {};  // after and before the scale
 };
 
 }  // namespace

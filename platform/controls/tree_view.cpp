@@ -10,7 +10,6 @@ namespace {
 
 constexpr int indent = 18;
 constexpr int gap = 4;
-constexpr UINT checkedState = 2 << 12, uncheckedState = 1 << 12;
 
 class TreeView : public RowView {
   public:
@@ -35,7 +34,6 @@ class TreeView : public RowView {
     }
     const Node& node(HTREEITEM item) const { return nodes_.at(item); }
     static bool HasChildren(const Node& node) { return !node.children.empty() || node.mayHaveChildren; }
-    bool hasChecks() const { return has(TVS_CHECKBOXES); }
 
     bool created(const CREATESTRUCT&) override {
         bars_ = WS_VSCROLL | WS_HSCROLL;
@@ -43,10 +41,9 @@ class TreeView : public RowView {
         fontChanged();
         return true;
     }
-    void destroyed() override { remove(0); }
     void resized() override { setTop(top_); }
     void fontChanged() override {
-        rowHeight_ = std::max(lineHeight() + 5, PictureHeight({images_, stateImages_}) + 1);
+        rowHeight_ = std::max(lineHeight() + 5, PictureHeight(images_) + 1);
         Measure measure(font());
         for (auto& [item, node] : nodes_) node.textWidth = measure.size(node.text).cx;
         arrange();
@@ -79,52 +76,31 @@ class TreeView : public RowView {
         return found == visible_.end() ? -1 : static_cast<int>(found - visible_.begin());
     }
 
-    // --- Places in a row, from the left: button, mark, picture, text ---
+    // --- Places in a row, from the left: button, picture, text ---
 
     int buttonLeft(const Node& item) const {
         return (item.depth - (has(TVS_LINESATROOT) || has(TVS_HASBUTTONS) ? 0 : 1)) * indent;
     }
-    int markLeft(const Node& item) const { return buttonLeft(item) + indent; }
-    int pictureLeft(const Node& item) const {
-        return markLeft(item) + (hasChecks()                        ? MarkSize + gap
-                                 : item.state & TVIS_STATEIMAGEMASK ? PictureWidth(stateImages_)
-                                                                    : 0);
-    }
+    int pictureLeft(const Node& item) const { return buttonLeft(item) + indent; }
     int textLeft(const Node& item) const { return pictureLeft(item) + PictureWidth(images_); }
 
     HTREEITEM hitTest(POINT at, UINT* flags) {
         int row = rowAt(at);
-        *flags = TVHT_NOWHERE;
+        *flags = 0;
         if (row < 0) return 0;
         const Node& item = node(visible_[row]);
         int x = at.x + left_;
-        int textEnd = textLeft(item) + item.textWidth + gap;
         if (x < buttonLeft(item)) return 0;
-        *flags = x < markLeft(item)      ? TVHT_ONITEMBUTTON
-                 : x < pictureLeft(item) ? TVHT_ONITEMSTATEICON
-                 : x < textLeft(item)    ? TVHT_ONITEMICON
-                 : x < textEnd           ? TVHT_ONITEMLABEL
-                                         : TVHT_ONITEMRIGHT;
+        *flags = x < pictureLeft(item) ? TVHT_ONITEMBUTTON : x < textLeft(item) ? TVHT_ONITEMICON : 0;
         return visible_[row];
     }
 
     // --- Items ---
 
-    TVITEM described(HTREEITEM item) {
-        const Node* found = find(item);
-        TVITEM record;
-        record.mask = TVIF_HANDLE | TVIF_STATE | TVIF_PARAM;
-        record.hItem = item;
-        if (found && item) record.state = found->state, record.lParam = found->data;
-        return record;
-    }
-
-    LRESULT tell(UINT code, HTREEITEM before, HTREEITEM now, UINT action = TVC_UNKNOWN) {
-        NMTREEVIEW change{.hdr = {},
-                          .action = action,
-                          .itemOld = described(before),
-                          .itemNew = described(now),
-                          .ptDrag = {}};
+    LRESULT tell(UINT code, HTREEITEM item) {
+        NMTREEVIEW change;
+        change.itemNew.hItem = item;
+        if (const Node* found = find(item)) change.itemNew.lParam = found->data;
         return notify(code, change);
     }
 
@@ -137,8 +113,6 @@ class TreeView : public RowView {
         if (from.mask & TVIF_SELECTEDIMAGE) node.selectedImage = from.iSelectedImage;
         if (from.mask & TVIF_PARAM) node.data = from.lParam;
         if (from.mask & TVIF_CHILDREN) node.mayHaveChildren = from.cChildren != 0;
-        if (from.mask & TVIF_STATE)
-            node.state = (node.state & ~from.stateMask) | (from.state & from.stateMask);
     }
 
     HTREEITEM insert(const TVINSERTSTRUCT& wanted) {
@@ -147,23 +121,10 @@ class TreeView : public RowView {
         if (!parent) return 0;
         Node made{.parent = parentItem, .children = {}, .text = {}};
         made.depth = parent->depth + 1;
-        if (hasChecks()) made.state = uncheckedState;
         take(made, wanted.item);
 
-        auto& siblings = parent->children;
-        auto place = siblings.end();
-        if (wanted.hInsertAfter == TVI_FIRST) {
-            place = siblings.begin();
-        } else if (wanted.hInsertAfter == TVI_SORT) {
-            place = std::find_if(siblings.begin(), siblings.end(), [&](HTREEITEM each) {
-                return lstrcmpi(made.text.c_str(), node(each).text.c_str()) < 0;
-            });
-        } else if (auto before = std::find(siblings.begin(), siblings.end(), wanted.hInsertAfter);
-                   before != siblings.end()) {
-            place = before + 1;
-        }
         HTREEITEM item = ++lastItem_;
-        siblings.insert(place, item);
+        parent->children.push_back(item);
         nodes_.emplace(item, std::move(made));
         arrange();
         return item;
@@ -172,7 +133,6 @@ class TreeView : public RowView {
     void erase(HTREEITEM item) {
         for (HTREEITEM child : std::vector(node(item).children)) erase(child);
         if (!item) return;
-        tell(TVN_DELETEITEM, item, 0);
         if (selected_ == item) selected_ = 0;
         if (Node* parent = find(node(item).parent)) std::erase(parent->children, item);
         nodes_.erase(item);
@@ -206,19 +166,21 @@ class TreeView : public RowView {
         if (which == TVGN_CHILD) return from->children.empty() ? 0 : from->children.front();
         const auto& siblings = node(from->parent).children;
         auto place = std::find(siblings.begin(), siblings.end(), item);
-        if (which == TVGN_NEXT)
-            return place == siblings.end() || place + 1 == siblings.end() ? 0 : *(place + 1);
-        return which == TVGN_PREVIOUS && place != siblings.begin() ? *(place - 1) : 0;
+        return place == siblings.end() || place + 1 == siblings.end() ? 0 : *(place + 1);
     }
 
     // --- Opening and choosing ---
 
-    bool expand(HTREEITEM item, WPARAM how) {
+    bool toggle(HTREEITEM item) {
+        const Node* found = find(item);
+        return found && expand(item, !(found->state & TVIS_EXPANDED));
+    }
+
+    bool expand(HTREEITEM item, bool open) {
         Node* found = item ? find(item) : nullptr;
         if (!found || !HasChildren(*found)) return false;
-        bool open = how == TVE_TOGGLE ? !(found->state & TVIS_EXPANDED) : how == TVE_EXPAND;
         if (open == ((found->state & TVIS_EXPANDED) != 0)) return false;
-        if (tell(TVN_ITEMEXPANDING, 0, item, open ? TVE_EXPAND : TVE_COLLAPSE)) return false;
+        if (tell(TVN_ITEMEXPANDING, item)) return false;
         found = find(item);
         if (!found) return false;
         found->state = open ? found->state | TVIS_EXPANDED : found->state & ~TVIS_EXPANDED;
@@ -226,38 +188,23 @@ class TreeView : public RowView {
         // What was chosen inside can't be seen any more.
         for (HTREEITEM each = selected_; !open && each; each = node(each).parent) {
             if (each != item || selected_ == item) continue;
-            select(item, TVC_UNKNOWN);
+            select(item);
             break;
         }
-        tell(TVN_ITEMEXPANDED, 0, item, open ? TVE_EXPAND : TVE_COLLAPSE);
         return true;
     }
 
-    bool select(HTREEITEM item, UINT action) {
-        if (item == selected_) return true;
-        HTREEITEM before = selected_;
-        if (tell(TVN_SELCHANGING, before, item, action)) return false;
-        if (Node* old = find(before); old && before) old->state &= ~TVIS_SELECTED;
-        Node* now = item ? find(item) : nullptr;
-        selected_ = now ? item : 0;
-        if (now) now->state |= TVIS_SELECTED, reveal(item);
+    void select(HTREEITEM item) {
+        if (item == selected_) return;
+        selected_ = find(item) ? item : 0;
+        if (selected_) reveal(selected_);
         redraw();
-        tell(TVN_SELCHANGED, before, selected_, action);
-        return true;
+        tell(TVN_SELCHANGED, selected_);
     }
 
     void reveal(HTREEITEM item) {
-        for (HTREEITEM outer = node(item).parent; outer; outer = node(outer).parent)
-            expand(outer, TVE_EXPAND);
+        for (HTREEITEM outer = node(item).parent; outer; outer = node(outer).parent) expand(outer, true);
         show(rowOf(item));
-    }
-
-    void switchCheck(HTREEITEM item) {
-        Node* found = find(item);
-        if (!found) return;
-        found->state = (found->state & ~TVIS_STATEIMAGEMASK) |
-                       (found->state & checkedState ? uncheckedState : checkedState);
-        redraw();
     }
 
     // --- Mouse and keys ---
@@ -266,43 +213,37 @@ class TreeView : public RowView {
         if (!focused()) takeFocus();
         UINT part;
         HTREEITEM item = hitTest(event.at, &part);
-        if (item && part == TVHT_ONITEMBUTTON) return static_cast<void>(expand(item, TVE_TOGGLE));
-        if (notify(event.twice ? NM_DBLCLK : NM_CLICK) || !find(item) || !item) return;
-        if (hasChecks() && part == TVHT_ONITEMSTATEICON) return switchCheck(item);
-        select(item, TVC_BYMOUSE);
-        if (event.twice) expand(item, TVE_TOGGLE);
+        if (item && part == TVHT_ONITEMBUTTON) return static_cast<void>(toggle(item));
+        if ((event.twice && notify(NM_DBLCLK)) || !find(item) || !item) return;
+        select(item);
+        if (event.twice) toggle(item);
     }
-
-    void focusChanged(bool gained) override { notify(gained ? NM_SETFOCUS : NM_KILLFOCUS); }
 
     bool keyPressed(int key) override {
         if (visible_.empty()) return false;
         const Node* now = selected_ ? find(selected_) : nullptr;
         bool open = now && now->state & TVIS_EXPANDED && HasChildren(*now);
         if (auto row = rowAfter(open && key == VK_RIGHT ? VK_DOWN : key, rowOf(selected_))) {
-            select(visible_[*row], TVC_BYKEYBOARD);
+            select(visible_[*row]);
             return true;
         }
         switch (key) {
             case VK_LEFT:
                 if (open)
-                    expand(selected_, TVE_COLLAPSE);
+                    expand(selected_, false);
                 else if (now && now->parent)
-                    select(now->parent, TVC_BYKEYBOARD);
+                    select(now->parent);
                 return true;
-            case VK_RIGHT: expand(selected_, TVE_EXPAND); return true;
-            case VK_ADD: expand(selected_, TVE_EXPAND); return true;
-            case VK_SUBTRACT: expand(selected_, TVE_COLLAPSE); return true;
-            case VK_SPACE:
-                if (hasChecks()) switchCheck(selected_);
-                return hasChecks();
+            case VK_RIGHT:
+            case VK_ADD: expand(selected_, true); return true;
+            case VK_SUBTRACT: expand(selected_, false); return true;
             case VK_RETURN: notify(NM_RETURN); return true;
             default: return false;
         }
     }
     void typed(char32_t letter) override {
         if (letter <= ' ') return;
-        if (auto row = rowTyped(letter, rowOf(selected_))) select(visible_[*row], TVC_BYKEYBOARD);
+        if (auto row = rowTyped(letter, rowOf(selected_))) select(visible_[*row]);
     }
     UINT keysWanted(const MSG*) override { return DLGC_WANTARROWS | DLGC_WANTCHARS; }
 
@@ -334,8 +275,8 @@ class TreeView : public RowView {
                 arrange();
                 return TRUE;
             }
-            case TVM_EXPAND: return expand(item, wParam & 3);
-            case TVM_SELECTITEM: return wParam == TVGN_CARET && select(item, TVC_UNKNOWN);
+            case TVM_EXPAND: return expand(item, wParam == TVE_EXPAND);
+            case TVM_SELECTITEM: select(item); return TRUE;
             case TVM_GETNEXTITEM: return relative(wParam, item);
             case TVM_GETCOUNT: return static_cast<LRESULT>(nodes_.size()) - 1;
             case TVM_GETITEMRECT: return itemPlace(*reinterpret_cast<RECT*>(lParam), wParam != 0);
@@ -348,8 +289,7 @@ class TreeView : public RowView {
                 reveal(item);
                 return TRUE;
             case TVM_SETIMAGELIST: {
-                HIMAGELIST before = std::exchange(wParam == TVSIL_STATE ? stateImages_ : images_,
-                                                  static_cast<HIMAGELIST>(lParam));
+                HIMAGELIST before = std::exchange(images_, static_cast<HIMAGELIST>(lParam));
                 fontChanged();
                 return before;
             }
@@ -376,12 +316,6 @@ class TreeView : public RowView {
             DrawArrow(dc, part(buttonLeft(item), indent),
                       item.state & TVIS_EXPANDED ? Arrow::Down : Arrow::Right, {});
         }
-        int state = static_cast<int>((item.state & TVIS_STATEIMAGEMASK) >> 12);
-        if (hasChecks())
-            DrawCheck(dc, part(markLeft(item), MarkSize), state == 2 ? Mark::Checked : Mark::Empty,
-                      {.disabled = !enabled()});
-        else if (state)
-            DrawPicture(dc, stateImages_, state, place, place.left + markLeft(item));
         bool chosen = visible_[row] == selected_;
         DrawPicture(dc, images_, chosen ? item.selectedImage : item.image, place,
                     place.left + pictureLeft(item));
@@ -400,7 +334,7 @@ class TreeView : public RowView {
     HTREEITEM selected_ = 0;
     std::vector<HTREEITEM> visible_;
     int width_ = 0;
-    HIMAGELIST images_ = 0, stateImages_ = 0;  // belong to the caller
+    HIMAGELIST images_ = 0;  // belongs to the caller
 };
 
 }  // namespace

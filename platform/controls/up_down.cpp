@@ -29,7 +29,7 @@ class UpDown : public Control {
             WNDPROC old = SubclassWindow(buddy, &ReceiveForBuddy);
             if (old != &ReceiveForBuddy) buddyProcedure_ = old;
         }
-        if (style() & (UDS_ALIGNLEFT | UDS_ALIGNRIGHT)) standBeside(buddy);
+        if (has(UDS_ALIGNRIGHT)) standBeside(buddy);
         return before;
     }
 
@@ -38,11 +38,9 @@ class UpDown : public Control {
         RECT place;
         GetWindowRect(buddy, &place);
         MapWindowPoints(0, parent(), reinterpret_cast<POINT*>(&place), 2);
-        bool right = has(UDS_ALIGNRIGHT);
-        LONG left = right ? place.right - width : place.left;
-        right ? place.right -= width : place.left += width;
+        place.right -= width;
         MoveWindow(buddy, place.left, place.top, Width(place), Height(place), TRUE);
-        MoveWindow(window(), left, place.top, width, Height(place), TRUE);
+        MoveWindow(window(), place.right, place.top, width, Height(place), TRUE);
     }
 
     static LRESULT ReceiveForBuddy(HWND buddy, UINT message, WPARAM wParam, LPARAM lParam) {
@@ -167,31 +165,14 @@ class UpDown : public Control {
         auto word = [](WORD value) { return static_cast<std::int16_t>(value); };
         switch (message) {
             case UDM_SETRANGE: setRange(word(HIWORD(lParam)), word(LOWORD(lParam))); return 0;
-            case UDM_GETRANGE: return MAKELONG(static_cast<DWORD>(high_), static_cast<DWORD>(low_));
             case UDM_SETRANGE32: setRange(static_cast<int>(wParam), static_cast<int>(lParam)); return 0;
-            case UDM_GETRANGE32:
-                if (wParam) *reinterpret_cast<int*>(wParam) = low_;
-                if (lParam) *reinterpret_cast<int*>(lParam) = high_;
-                return 0;
-            case UDM_SETPOS: return setPosition(word(LOWORD(lParam)));
             case UDM_SETPOS32: return setPosition(static_cast<int>(lParam));
-            case UDM_GETPOS: readBuddy(); return MAKELONG(static_cast<DWORD>(position_), 0);
-            case UDM_GETPOS32:
-                readBuddy();
-                if (lParam) *reinterpret_cast<BOOL*>(lParam) = FALSE;
-                return position_;
             case UDM_SETBUDDY: return setBuddy(static_cast<HWND>(wParam));
-            case UDM_GETBUDDY: return buddy_;
             case UDM_SETACCEL: {
                 auto rows = reinterpret_cast<const UDACCEL*>(lParam);
                 if (wParam == 0 || !rows) return FALSE;
                 speeds_.assign(rows, rows + wParam);
                 return TRUE;
-            }
-            case UDM_GETACCEL: {
-                std::size_t wanted = std::min<std::size_t>(wParam, speeds_.size());
-                if (lParam) std::copy_n(speeds_.begin(), wanted, reinterpret_cast<UDACCEL*>(lParam));
-                return static_cast<LRESULT>(speeds_.size());
             }
             default: return Control::answer(message, wParam, lParam);
         }

@@ -299,9 +299,8 @@ BOOL EndDialog(HWND dialog, INT_PTR result) {
 namespace {
 
 bool AnswersDirectly(UINT message) {
-    return (message >= WM_CTLCOLORMSGBOX && message <= WM_CTLCOLORSTATIC) || message == WM_COMPAREITEM ||
-           message == WM_VKEYTOITEM || message == WM_CHARTOITEM || message == WM_QUERYDRAGICON ||
-           message == WM_INITDIALOG;
+    return (message >= WM_CTLCOLORMSGBOX && message <= WM_CTLCOLORSTATIC) || message == WM_VKEYTOITEM ||
+           message == WM_CHARTOITEM || message == WM_QUERYDRAGICON || message == WM_INITDIALOG;
 }
 
 // Whether the dialog itself is shown doesn't matter, but a page in it may be hidden.

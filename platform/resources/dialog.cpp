@@ -28,7 +28,7 @@ constexpr ControlStatement CONTROLS[] = {
     {"GROUPBOX", "BUTTON", BS_GROUPBOX},
     {"EDITTEXT", "EDIT", ES_LEFT | WS_BORDER | WS_TABSTOP, false},
     {"LISTBOX", "LISTBOX", LBS_NOTIFY | WS_BORDER, false},
-    {"COMBOBOX", "COMBOBOX", CBS_SIMPLE | WS_TABSTOP, false},
+    {"COMBOBOX", "COMBOBOX", CBS_DROPDOWN | WS_TABSTOP, false},
     {"SCROLLBAR", "SCROLLBAR", SBS_HORZ, false},
 };
 

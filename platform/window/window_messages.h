@@ -27,14 +27,11 @@ inline constexpr UINT WM_MOUSEACTIVATE = 0x0021;
 inline constexpr UINT WM_GETMINMAXINFO = 0x0024;
 inline constexpr UINT WM_NEXTDLGCTL = 0x0028;
 inline constexpr UINT WM_DRAWITEM = 0x002B;
-inline constexpr UINT WM_MEASUREITEM = 0x002C;
-inline constexpr UINT WM_DELETEITEM = 0x002D;
 inline constexpr UINT WM_VKEYTOITEM = 0x002E;
 inline constexpr UINT WM_CHARTOITEM = 0x002F;
 inline constexpr UINT WM_SETFONT = 0x0030;
 inline constexpr UINT WM_GETFONT = 0x0031;
 inline constexpr UINT WM_QUERYDRAGICON = 0x0037;
-inline constexpr UINT WM_COMPAREITEM = 0x0039;
 inline constexpr UINT WM_WINDOWPOSCHANGING = 0x0046;
 inline constexpr UINT WM_WINDOWPOSCHANGED = 0x0047;
 inline constexpr UINT WM_COPYDATA = 0x004A;
@@ -183,8 +180,6 @@ inline constexpr WORD SB_BOTTOM = 7;
 inline constexpr WORD SB_ENDSCROLL = 8;
 
 // WM_DRAWITEM
-inline constexpr UINT ODT_LISTBOX = 2;
-inline constexpr UINT ODT_COMBOBOX = 3;
 inline constexpr UINT ODT_BUTTON = 4;
 inline constexpr UINT ODT_STATIC = 5;
 inline constexpr UINT ODT_LISTVIEW = 102;
@@ -268,32 +263,4 @@ struct DRAWITEMSTRUCT {
     HDC hDC = 0;
     RECT rcItem;
     UINT_PTR itemData = 0;
-};
-
-struct MEASUREITEMSTRUCT {
-    UINT CtlType = 0;
-    UINT CtlID = 0;
-    UINT itemID = 0;
-    UINT itemWidth = 0;
-    UINT itemHeight = 0;
-    UINT_PTR itemData = 0;
-};
-
-struct DELETEITEMSTRUCT {
-    UINT CtlType = 0;
-    UINT CtlID = 0;
-    UINT itemID = 0;
-    HWND hwndItem = 0;
-    UINT_PTR itemData = 0;
-};
-
-struct COMPAREITEMSTRUCT {
-    UINT CtlType = 0;
-    UINT CtlID = 0;
-    HWND hwndItem = 0;
-    UINT itemID1 = 0;
-    UINT_PTR itemData1 = 0;
-    UINT itemID2 = 0;
-    UINT_PTR itemData2 = 0;
-    DWORD dwLocaleId = 0;
 };
