@@ -256,22 +256,6 @@ class Sheet : public std::enable_shared_from_this<Sheet> {
         }
     }
 
-    static int ButtonOf(WPARAM press) {
-        switch (press) {
-            case PSBTN_OK: return IDOK;
-            case PSBTN_APPLYNOW: return IDC_SHEET_APPLY;
-            case PSBTN_CANCEL: return IDCANCEL;
-            case PSBTN_HELP: return IDHELP;
-            default: return 0;
-        }
-    }
-
-    // Something was done that can't be taken back: nothing to cancel any more.
-    void closeOnly() {
-        SetDlgItemText(sheet_, IDOK, "Close");
-        if (HWND button = GetDlgItem(sheet_, IDCANCEL)) EnableWindow(button, FALSE);
-    }
-
     // --- Messages ---
 
     static INT_PTR Receive(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
@@ -314,13 +298,8 @@ class Sheet : public std::enable_shared_from_this<Sheet> {
             case PSM_SETCURSEL: return answer(show(static_cast<int>(wParam)));
             case PSM_CHANGED: setChanged(static_cast<HWND>(wParam), true); return true;
             case PSM_UNCHANGED: setChanged(static_cast<HWND>(wParam), false); return true;
-            case PSM_CANCELTOCLOSE: closeOnly(); return true;
             case PSM_APPLY: return answer(apply(false));
-            case PSM_SETTITLE: SetWindowText(sheet_, TextOf(lParam).data()); return true;
-            case PSM_PRESSBUTTON: press(ButtonOf(wParam)); return true;
-            case PSM_GETTABCONTROL: return answer(tabs());
             case PSM_GETCURRENTPAGEHWND: return answer(current() ? current()->window : 0);
-            case PSM_INDEXTOHWND: return answer(wParam < pages_.size() ? pages_[wParam].window : 0);
             default: return false;
         }
     }

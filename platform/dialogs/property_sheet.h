@@ -70,19 +70,9 @@ inline constexpr int IDC_SHEET_APPLY = 0x3021;
 
 inline constexpr UINT PSM_SETCURSEL = WM_USER + 101;
 inline constexpr UINT PSM_CHANGED = WM_USER + 104;
-inline constexpr UINT PSM_CANCELTOCLOSE = WM_USER + 107;
 inline constexpr UINT PSM_UNCHANGED = WM_USER + 109;
 inline constexpr UINT PSM_APPLY = WM_USER + 110;
-inline constexpr UINT PSM_SETTITLE = WM_USER + 111;
-inline constexpr UINT PSM_PRESSBUTTON = WM_USER + 113;
-inline constexpr UINT PSM_GETTABCONTROL = WM_USER + 116;
 inline constexpr UINT PSM_GETCURRENTPAGEHWND = WM_USER + 118;
-inline constexpr UINT PSM_INDEXTOHWND = WM_USER + 125;
-
-inline constexpr WPARAM PSBTN_OK = 3;
-inline constexpr WPARAM PSBTN_APPLYNOW = 4;
-inline constexpr WPARAM PSBTN_CANCEL = 5;
-inline constexpr WPARAM PSBTN_HELP = 6;
 
 struct PSHNOTIFY {
     NMHDR hdr;

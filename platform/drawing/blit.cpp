@@ -132,8 +132,6 @@ bool CombineRow(std::uint32_t* there, const std::uint32_t* source, LONG count, D
         case SRCPAINT: Combine(there, source, count, [](Pixel d, Pixel s) { return d | s; }); return true;
         case SRCAND: Combine(there, source, count, [](Pixel d, Pixel s) { return d & s; }); return true;
         case SRCINVERT: Combine(there, source, count, [](Pixel d, Pixel s) { return d ^ s; }); return true;
-        case SRCERASE: Combine(there, source, count, [](Pixel d, Pixel s) { return s & ~d; }); return true;
-        case NOTSRCCOPY: Combine(there, source, count, [](Pixel, Pixel s) { return ~s; }); return true;
         default: return false;
     }
 }

@@ -102,10 +102,7 @@ struct LOGBRUSH {
 };
 
 inline constexpr int PS_SOLID = 0;
-inline constexpr int PS_DASH = 1;
 inline constexpr int PS_DOT = 2;
-inline constexpr int PS_DASHDOT = 3;
-inline constexpr int PS_DASHDOTDOT = 4;
 inline constexpr int PS_NULL = 5;
 HPEN CreatePen(int style, int width, COLORREF color);
 
@@ -113,16 +110,9 @@ inline constexpr UINT BS_SOLID = 0;
 inline constexpr UINT BS_NULL = 1;
 HBRUSH CreateSolidBrush(COLORREF color);
 
-// How a pen meets what is there. With R2_XORPEN and R2_NOT drawing the same thing again removes it.
-inline constexpr int R2_BLACK = 1;
-inline constexpr int R2_NOT = 6;
+// How a pen meets what is there. With R2_XORPEN drawing the same thing again removes it.
 inline constexpr int R2_XORPEN = 7;
-inline constexpr int R2_MASKPEN = 9;
-inline constexpr int R2_NOTXORPEN = 10;
-inline constexpr int R2_NOP = 11;
 inline constexpr int R2_COPYPEN = 13;
-inline constexpr int R2_MERGEPEN = 15;
-inline constexpr int R2_WHITE = 16;
 int SetROP2(HDC dc, int mode);  // answers the mode before
 
 BOOL MoveToEx(HDC dc, int x, int y, POINT* before);
@@ -302,8 +292,6 @@ inline constexpr DWORD SRCCOPY = 0x00CC0020;
 inline constexpr DWORD SRCPAINT = 0x00EE0086;   // OR
 inline constexpr DWORD SRCAND = 0x008800C6;     // AND
 inline constexpr DWORD SRCINVERT = 0x00660046;  // XOR
-inline constexpr DWORD SRCERASE = 0x00440328;
-inline constexpr DWORD NOTSRCCOPY = 0x00330008;
 inline constexpr DWORD PATCOPY = 0x00F00021;
 inline constexpr DWORD PATINVERT = 0x005A0049;
 inline constexpr DWORD DSTINVERT = 0x00550009;

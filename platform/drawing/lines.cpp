@@ -7,22 +7,8 @@ namespace {
 
 using Painter = std::function<void(cairo_t*)>;
 
-std::uint32_t Mixed(int mode, std::uint32_t pen, std::uint32_t there) {
-    switch (mode) {
-        case R2_BLACK: return 0;
-        case R2_NOT: return ~there;
-        case R2_XORPEN: return pen ^ there;
-        case R2_MASKPEN: return pen & there;
-        case R2_NOTXORPEN: return ~(pen ^ there);
-        case R2_NOP: return there;
-        case R2_MERGEPEN: return pen | there;
-        case R2_WHITE: return 0xFFFFFF;
-        default: return pen;
-    }
-}
-
 // The shape is drawn hard-edged into a mask, and the pixels under it are combined with the colour bit by bit.
-void MixShape(DeviceContext& device, int mode, COLORREF color, const Painter& paint) {
+void MixShape(DeviceContext& device, COLORREF color, const Painter& paint) {
     double left, top, right, bottom;
     cairo_clip_extents(device.cairo(), &left, &top, &right, &bottom);
     RECT area{static_cast<LONG>(left), static_cast<LONG>(top), static_cast<LONG>(right),
@@ -46,29 +32,18 @@ void MixShape(DeviceContext& device, int mode, COLORREF color, const Painter& pa
             const BYTE* covered = shape + (y - place.top) * stride - place.left;
             std::uint32_t* row = pixels.row(y);
             for (LONG x = part.left; x < part.right; x++) {
-                if (covered[x]) row[x] = Mixed(mode, PixelOf(color), row[x]);
+                if (covered[x]) row[x] ^= PixelOf(color);
             }
         }
     }
 }
 
 void Draw(DeviceContext& device, COLORREF color, const Painter& paint) {
-    int mode = device.state.mix;
-    if (mode != R2_COPYPEN) return MixShape(device, mode, color, paint);
+    if (device.state.mix == R2_XORPEN) return MixShape(device, color, paint);
     cairo_save(device.cairo());
     device.setColor(color);
     paint(device.cairo());
     cairo_restore(device.cairo());
-}
-
-std::vector<double> Dashes(int style) {
-    switch (style) {
-        case PS_DASH: return {6, 3};
-        case PS_DOT: return {2, 2};
-        case PS_DASHDOT: return {6, 3, 2, 3};
-        case PS_DASHDOTDOT: return {6, 3, 2, 3, 2, 3};
-        default: return {};
-    }
 }
 
 // Whole pixels from one point up to, not including, the other.
@@ -93,9 +68,10 @@ void StrokeLines(DeviceContext& device, std::span<const POINT> points) {
     const LOGPEN& pen = device.state.pen.object->look;
     if (pen.lopnStyle == PS_NULL || points.size() < 2) return;
     LONG width = std::max<LONG>(pen.lopnWidth.x, 1);
-    std::vector<double> dashes = Dashes(static_cast<int>(pen.lopnStyle));
+    constexpr double dots[] = {2, 2};
+    const bool isDotted = pen.lopnStyle == PS_DOT;
 
-    if (width == 1 && dashes.empty() && IsStraight(points)) {
+    if (width == 1 && !isDotted && IsStraight(points)) {
         return Draw(device, pen.lopnColor, [&](cairo_t* cairo) {
             for (std::size_t i = 1; i < points.size(); i++) FillSegment(cairo, points[i - 1], points[i]);
             cairo_fill(cairo);
@@ -106,9 +82,9 @@ void StrokeLines(DeviceContext& device, std::span<const POINT> points) {
         cairo_new_path(cairo);
         for (POINT point : points) cairo_line_to(cairo, point.x + middle, point.y + middle);
         cairo_set_line_width(cairo, width);
-        cairo_set_dash(cairo, dashes.data(), static_cast<int>(dashes.size()), 0);
+        if (isDotted) cairo_set_dash(cairo, dots, std::size(dots), 0);
         cairo_set_line_join(cairo, CAIRO_LINE_JOIN_ROUND);
-        cairo_set_line_cap(cairo, width > 1 && dashes.empty() ? CAIRO_LINE_CAP_ROUND : CAIRO_LINE_CAP_BUTT);
+        cairo_set_line_cap(cairo, width > 1 && !isDotted ? CAIRO_LINE_CAP_ROUND : CAIRO_LINE_CAP_BUTT);
         cairo_stroke(cairo);
     });
 }

@@ -24,7 +24,6 @@ inline constexpr DWORD OPEN_ALWAYS = 4;
 inline constexpr DWORD TRUNCATE_EXISTING = 5;
 
 inline constexpr DWORD FILE_ATTRIBUTE_READONLY = 0x0001;
-inline constexpr DWORD FILE_ATTRIBUTE_HIDDEN = 0x0002;  // accepted when set, never answered
 inline constexpr DWORD FILE_ATTRIBUTE_DIRECTORY = 0x0010;
 inline constexpr DWORD FILE_ATTRIBUTE_DEVICE = 0x0040;  // also named pipes and sockets
 inline constexpr DWORD FILE_ATTRIBUTE_NORMAL = 0x0080;

@@ -5,26 +5,15 @@
 
 inline constexpr WORD LANG_NEUTRAL = 0x00;
 inline constexpr WORD LANG_ARABIC = 0x01;
-inline constexpr WORD LANG_CHINESE = 0x04;
 inline constexpr WORD LANG_GERMAN = 0x07;
 inline constexpr WORD LANG_ENGLISH = 0x09;
 inline constexpr WORD LANG_SPANISH = 0x0A;
 inline constexpr WORD LANG_FRENCH = 0x0C;
-inline constexpr WORD LANG_ITALIAN = 0x10;
-inline constexpr WORD LANG_JAPANESE = 0x11;
 inline constexpr WORD LANG_KOREAN = 0x12;
-inline constexpr WORD LANG_DUTCH = 0x13;
 inline constexpr WORD LANG_PORTUGUESE = 0x16;
-inline constexpr WORD LANG_RUSSIAN = 0x19;
 
-inline constexpr WORD SUBLANG_NEUTRAL = 0x00;
 inline constexpr WORD SUBLANG_DEFAULT = 0x01;
 inline constexpr WORD SUBLANG_ENGLISH_US = 0x01;
-inline constexpr WORD SUBLANG_ENGLISH_UK = 0x02;
-inline constexpr WORD SUBLANG_CHINESE_TRADITIONAL = 0x01;
-inline constexpr WORD SUBLANG_CHINESE_SIMPLIFIED = 0x02;
-inline constexpr WORD SUBLANG_PORTUGUESE_BRAZILIAN = 0x01;
-inline constexpr WORD SUBLANG_PORTUGUESE = 0x02;
 
 constexpr WORD MAKELANGID(WORD language, WORD kind) {
     return static_cast<WORD>(kind << 10 | language);

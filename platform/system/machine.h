@@ -22,7 +22,6 @@ struct OSVERSIONINFO {
     BYTE wProductType = 0;
     BYTE wReserved = 0;
 };
-using OSVERSIONINFOEX = OSVERSIONINFO;
 
 // The version that the system was written for, 5.1 with service pack 3: callers choose their ways by it.
 BOOL GetVersionEx(OSVERSIONINFO* version);

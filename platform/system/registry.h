@@ -29,7 +29,6 @@ inline constexpr DWORD KEY_READ = 0x20019;
 inline constexpr DWORD KEY_WRITE = 0x20006;
 inline constexpr DWORD KEY_ALL_ACCESS = 0xF003F;
 inline constexpr DWORD KEY_WOW64_64KEY = 0x0100;  // both views show the same keys here
-inline constexpr DWORD KEY_WOW64_32KEY = 0x0200;
 
 inline constexpr DWORD REG_CREATED_NEW_KEY = 1;
 inline constexpr DWORD REG_OPENED_EXISTING_KEY = 2;

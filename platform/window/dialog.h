@@ -22,18 +22,15 @@ inline constexpr int IDNO = 7;
 inline constexpr int IDHELP = 9;
 
 inline constexpr DWORD DS_ABSALIGN = 0x0001;
-inline constexpr DWORD DS_SYSMODAL = 0x0002;
 inline constexpr DWORD DS_3DLOOK = 0x0004;
 inline constexpr DWORD DS_NOFAILCREATE = 0x0010;
 inline constexpr DWORD DS_SETFONT = 0x0040;
 inline constexpr DWORD DS_MODALFRAME = 0x0080;
 inline constexpr DWORD DS_NOIDLEMSG = 0x0100;
-inline constexpr DWORD DS_SETFOREGROUND = 0x0200;
 inline constexpr DWORD DS_CONTROL = 0x0400;
 inline constexpr DWORD DS_CENTER = 0x0800;
 inline constexpr DWORD DS_CENTERMOUSE = 0x1000;
 inline constexpr DWORD DS_CONTEXTHELP = 0x2000;
-inline constexpr DWORD DS_SHELLFONT = DS_SETFONT | 0x0008;
 
 inline constexpr UINT DM_GETDEFID = WM_USER + 0;
 inline constexpr UINT DM_SETDEFID = WM_USER + 1;
