@@ -193,7 +193,8 @@ const Statements& WebServerStatements() {
                                                site};
     static const Statements rows{
         {.name = "Create IIS Site",
-         .does = "Makes a web site, or changes it; \"Control IIS Site\" starts it. It needs the package "
+         .does = "Makes a web site, or changes the one with that number; \"auto\" makes another one each "
+                 "time, also in an upgrade. \"Control IIS Site\" starts it. It needs the package "
                  "\"lighttpd\"; without it these statements do nothing. Without an address it answers this "
                  "computer alone. Secure ports, log-ons and pages that are programs are only kept, for \"Get "
                  "IIS Property\".",
