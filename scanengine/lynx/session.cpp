@@ -66,6 +66,13 @@ std::string WithList(std::string words, const std::vector<std::string>& lines) {
     return words;
 }
 
+// Where none is found, the user's may be one that he may not use.
+void CheckThatScannersAreOpen() {
+    if (const std::string command = CommandThatOpensScanner(); !command.empty())
+        throw CWkException(EngineCode(TEXT_SCANNER_FAILED),
+                           ErrorWords(nullptr, MakeResult(error::ScannerClosed, 0)) + "\n" + command);
+}
+
 // Without it no choice would last until the next question.
 void NeedFolderForSettings() {
     std::error_code unreachable;
@@ -130,7 +137,7 @@ void CScanSession::SelectScanner(HWND owner) {
     ReadMicrTags();
 }
 
-// Nobody has chosen one. Who may not use his hears how he may.
+// Nobody has chosen one.
 void CScanSession::TakeConnectedScanner() {
     std::vector<std::string> scanners;
     const ResultWord result = SelectScannerByName("", &scanners);
@@ -139,9 +146,7 @@ void CScanSession::TakeConnectedScanner() {
     std::erase_if(scanners, [&](const std::string& scanner) { return !scanner.ends_with(mark); });
     if (!scanners.empty())
         throw CWkException(NoScannerChosen, WithList(EngineText(TEXT_SEVERAL_SCANNERS), scanners));
-    if (const std::string command = CommandThatOpensScanner(); !command.empty())
-        throw CWkException(EngineCode(TEXT_SCANNER_FAILED),
-                           ErrorWords(nullptr, MakeResult(error::ScannerClosed, 0)) + "\n" + command);
+    CheckThatScannersAreOpen();
     CheckResult(result, settingsFile);
 }
 
@@ -212,7 +217,10 @@ void CScanSession::LoadDriver() {
         if (result >= 0) return;
         const CWkException failure = Failure(result, context);
         LW1_CloseModule(&driver_.record);
-        if (ErrorNumber(result) == error::NoConfiguration && !NobodyThere::Holds()) throw ChoiceCancelled{};
+        if (ErrorNumber(result) == error::NoConfiguration) {
+            if (!NobodyThere::Holds()) throw ChoiceCancelled{};
+            CheckThatScannersAreOpen();  // others may answer in the place of a closed one
+        }
         if (EngineNumber(ErrorNumber(result)) == 0) throw failure;
         throw CWkException(ScannerNotReached, failure.Message());
     };
