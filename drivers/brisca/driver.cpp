@@ -17,15 +17,16 @@ ResultWord BriscaDriverC::MessageProc(UINT message, WPARAM param1, LPARAM param2
     return answer;
 }
 
-// Who changes settings or flushes pages begins anew. What the panel's operator has started meanwhile is for that scan.
+// Who changes settings or flushes pages begins anew. What the panel's operator has started meanwhile is for that scan, however
+// often it is flushed before.
 ResultWord BriscaDriverC::Answer(UINT message, WPARAM param1, LPARAM param2) {
     const auto ask = [&] { return SDKDriverBaseC::MessageProc(message, param1, param2); };
     switch (message) {
         case message::SetLong: singlePage_.Forget(); return ask();
-        case message::Flush: singlePage_.Forget(); return panel_.TakeStart() ? 0 : ask();
-        case message::StartScan: panel_.TakeStart(); return singlePage_.Start(ask);
+        case message::Flush: singlePage_.Forget(); return panel_.HasStarted() ? 0 : ask();
+        case message::StartScan: panel_.ForgetStart(); return singlePage_.Start(ask);
         case message::NextPage:
-            panel_.TakeStart();
+            panel_.ForgetStart();
             return singlePage_.AskForNext(GetTagLong("TwainScanMode"), reinterpret_cast<const LONG*>(param2),
                                           ask);
         default: return ask();

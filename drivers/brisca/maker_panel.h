@@ -12,7 +12,6 @@
 #include <set>
 #include <span>
 #include <string>
-#include <utility>
 
 #include "drivers/brisca/maker_files.h"
 #include "drivers/brisca/scan_panel.h"
@@ -53,8 +52,9 @@ class MakerPanel final : public ScanPanel {
     bool IsOpen() const override { return panel_ != 0; }
     void Tell(State state) override;
     Buttons TakeButtons() override;
-    // Whether its operator has started a scan, which waits for the application. Once.
-    bool TakeStart() { return std::exchange(hasStarted_, false); }
+    // Whether its operator has started a scan, which waits for the application.
+    bool HasStarted() const { return hasStarted_; }
+    void ForgetStart() { hasStarted_ = false; }
     // What the operator has set while the scan waited for him, by its number. A scan works on a copy of all settings, which
     // doesn't have it yet.
     std::map<int, LONG> TakeChanges();

@@ -148,7 +148,7 @@ void CurlewDriverC::ReadTables() {
 void CurlewDriverC::OnClose() {
     const LogStep step("EndDriver");
     isClosing_ = true;
-    panel_.TakeStart();
+    panel_.ForgetStart();
     BriscaDriverC::Answer(message::Flush, 0, 0);  // ends a scan, which still needs it all
     panel_.Close();
     if (std::exchange(isReserved_, false)) ReleaseUnit();

@@ -266,7 +266,7 @@ TEST_F(PloverDialogs, ThePanelStartsStopsAndBeginsBatches) {
     PutPaper("cheque");
     SendMessage(panel, WM_COMMAND, PANEL_START, 0);  // before the application asks
     EXPECT_EQ(scanner->SheetsLeft(), 0u);
-    host.driver.Send(message::Flush);  // and begins
+    for (int i = 0; i < 2; ++i) host.driver.Send(message::Flush);  // and begins, after a jam
     EXPECT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
     for (const LONG ahead : {0, 1}) {
         PutPaper("cheque*4");
