@@ -151,13 +151,17 @@ TEST_F(Fulmar, PagesAreWholeWhateverComesAtOnce) {
 
 TEST_F(Fulmar, LinesThatDoNotComeArePaper) {
     Start();
-    for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Grey, ImageKind::Colour}) {
+    for (const auto& [kind, missing] : {std::pair{ImageKind::Lineart, 50'000},
+                                        {ImageKind::Grey, 710'000},  // from the signature on
+                                        {ImageKind::Colour, 2'130'000}}) {
         Choose(scan_type::Feeder, kind);
         PutPaper("letter");
-        scanner->Behave({.missing = 50'000});
+        scanner->Behave({.missing = static_cast<std::size_t>(missing)});
         const auto pages = host->ScanAll();
         ASSERT_EQ(pages.size(), 1u) << host->ErrorText(host->end);
-        EXPECT_EQ(pages[0].data.back(), kind == ImageKind::Colour ? 255 : 0) << static_cast<int>(kind);
+        const std::span<const std::uint8_t> data = pages[0].data, end = data.last(data.size() / 10);
+        EXPECT_EQ(std::ranges::count(end, kind == ImageKind::Colour ? 255 : 0), std::ssize(end))
+            << static_cast<int>(kind);
     }
     scanner->Behave({});
 }

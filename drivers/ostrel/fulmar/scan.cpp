@@ -1,6 +1,8 @@
 // Sheet after sheet. Each side gives one raw picture: the front's comes before the back's, or a block of each in turn.
 // Nothing is told with it, so bytes are counted.
 #include <algorithm>
+#include <span>
+#include <vector>
 
 #include "drivers/ostrel/fulmar/driver.h"
 #include "kit/module/catch_error.h"
@@ -54,9 +56,20 @@ void FulmarDriverC::ReadSheet() {
     device_.SendCmd(scsi::ReleaseUnitCDB());
 }
 
-// Whole lines, or what the scanner has of them. Answers where the next ones begin. A side that ends before its window goes on
-// as its last line, which is paper or what lies behind a short sheet: the scanner says so in a report that may tell of nothing
-// else.
+// In the tone that most of the last line has: paper, or what lies behind a short sheet. Print that was cut doesn't go on.
+static void FillMissingLines(std::span<std::uint8_t> missing, std::span<const std::uint8_t> last,
+                             std::size_t samples) {
+    for (std::size_t sample = 0; sample < samples; ++sample) {
+        std::vector<std::uint8_t> levels;
+        for (std::size_t i = sample; i < last.size(); i += samples) levels.push_back(last[i]);
+        const auto middle = levels.begin() + std::ssize(levels) / 2;
+        std::ranges::nth_element(levels, middle);
+        for (std::size_t i = sample; i < missing.size(); i += samples) missing[i] = *middle;
+    }
+}
+
+// Whole lines, or what the scanner has of them. Answers where the next ones begin. A side may end before its window: the
+// scanner says so in a report that may tell of nothing else.
 std::size_t FulmarDriverC::ReadBlock(SDKMsgDataC& picture, std::size_t begin) {
     const std::size_t most = TakesLargePieces() ? 0x80000 : 0x10000, left = picture.Data().size() - begin;
     const std::size_t length = std::min(most / lineBytes_ * lineBytes_, left);
@@ -78,11 +91,11 @@ std::size_t FulmarDriverC::ReadBlock(SDKMsgDataC& picture, std::size_t begin) {
         picture.Shorten(lines * lineBytes_);
         return picture.Data().size();
     }
-    const std::span<std::uint8_t> data = picture.Data();
+    const std::span<std::uint8_t> data = picture.Data(), missing = data.subspan(lines * lineBytes_);
     if (bits_ == 1)
-        std::ranges::fill(data.subspan(lines * lineBytes_), std::uint8_t{0});
+        std::ranges::fill(missing, std::uint8_t{0});
     else
-        for (std::size_t i = lines * lineBytes_; i < data.size(); ++i) data[i] = data[i - lineBytes_];
+        FillMissingLines(missing, data.subspan((lines - 1) * lineBytes_, lineBytes_), bits_ == 24 ? 3 : 1);
     return data.size();
 }
 
