@@ -119,7 +119,7 @@ void ScriptSource::Include(const Tokens& line, bool isHeader, Tokens& output) {
     ReadFile(file, isHeader || isHeaderFile, output);
 }
 
-// `inline constexpr DWORD WS_POPUPWINDOW = WS_POPUP | WS_BORDER;`
+// `inline constexpr UINT EDGE_SUNKEN = BDR_SUNKENOUTER | BDR_SUNKENINNER;`
 void ScriptSource::ReadConstants(const Tokens& tokens) {
     for (std::size_t i = 0; i < tokens.size(); ++i) {
         if (tokens[i].Is("enum")) ReadEnum(tokens, i);

@@ -6,8 +6,8 @@
 #include "platform/window/message.h"
 #include "platform/window/window.h"
 
-// TRUE: handled, with the answer in DWLP_MSGRESULT (WM_CTLCOLOR..., WM_COMPAREITEM, WM_VKEYTOITEM,
-// WM_CHARTOITEM, WM_QUERYDRAGICON and WM_INITDIALOG answer directly).
+// TRUE: handled, with the answer in DWLP_MSGRESULT (WM_CTLCOLOR..., WM_VKEYTOITEM, WM_CHARTOITEM,
+// WM_QUERYDRAGICON and WM_INITDIALOG answer directly).
 using DLGPROC = INT_PTR (*)(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
 
 inline constexpr char DIALOG_CLASS[] = "#32770";
