@@ -1,5 +1,4 @@
 // A capture application for the console, or in a window. It knows nothing but the scan engine's control.
-#include <algorithm>
 #include <atomic>
 #include <clocale>
 #include <csignal>
@@ -48,8 +47,9 @@ std::string ListScanners(IWkEngine& engine) {
     try {
         Check(engine.SetProperty(BStr("SCANNER"), Variant("?")));
     } catch (const ComError& error) {
-        const std::string& words = error.Message();
-        return words.substr(std::min(words.find('\n'), words.size()));
+        const std::size_t list = error.Message().find('\n');
+        if (list == std::string::npos) throw;  // something else is wrong
+        return error.Message().substr(list);
     }
     return "";
 }
