@@ -193,8 +193,8 @@ std::string CScanSession::Share(const std::string& name) {
     if (!before.empty() && before == scanner) return WhatOthersNeed();  // asked once more
     if (!before.empty() || !IsShareName(name)) throw CWkException(TEXT_CANT_SHARE, name);
     driver_.record.Send(message::SetText, tag::LocalScanner, scanner.c_str());
-    if (GetTagText(tag::LocalScanner, MAX_PATH) !=
-        scanner)  // it is another computer's, or can't be used from others
+    // It may be another computer's, one that can't be used from others, or a folder of images.
+    if (scanner.empty() || GetTagText(tag::LocalScanner, MAX_PATH) != scanner)
         CheckResult(MakeResult(error::NothingThere, 0), name);
     driver_.record.Send(message::SetText, tag::ShareName, name.c_str());
     CheckResult(driver_.record.Send(message::ConnectionSettings), name);
