@@ -246,7 +246,7 @@ ResultWord QelDrvGetScanName(HWND, char* name) {
 
 static bool IsOfComputer(const Scanner& scanner, const std::string& computer) {
     return std::ranges::any_of(ListNetworkScanners(), [&](const NetworkScanner& shared) {
-        return shared.computer == computer && scanner.connection == overNetwork + shared.name;
+        return EqualNoCase(shared.computer, computer) && scanner.connection == overNetwork + shared.name;
     });
 }
 
