@@ -77,7 +77,7 @@ bool WriteCopy(const std::string& folder, const std::vector<SharedScanner>& scan
 }
 
 std::vector<SharedScanner> AskForShares(const std::string& computer) {
-    constexpr std::size_t most = 64 * 1024;
+    constexpr std::size_t most = 64 * 1024, mostShares = 100;  // each is looked at whenever scanners are listed
     LinkToComputer link(computer);
     std::string text(most, '\0');
     const std::span bytes(reinterpret_cast<std::uint8_t*>(text.data()), text.size());
@@ -86,7 +86,7 @@ std::vector<SharedScanner> AskForShares(const std::string& computer) {
     text.resize(answer->result.transferred);
     std::vector<SharedScanner> shares;
     std::istringstream lines(text);
-    for (std::string line; std::getline(lines, line);)
+    for (std::string line; shares.size() < mostShares && std::getline(lines, line);)
         if (auto scanner = SharedScanner::Parse(line)) shares.push_back(std::move(*scanner));
     if (shares.empty()) throw LinkFailure::NotShared;
     return shares;
