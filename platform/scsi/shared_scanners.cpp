@@ -77,7 +77,8 @@ bool WriteCopy(const std::string& folder, const std::vector<SharedScanner>& scan
 }
 
 std::vector<SharedScanner> AskForShares(const std::string& computer) {
-    constexpr std::size_t most = 64 * 1024, mostShares = 100;  // each is looked at whenever scanners are listed
+    constexpr std::size_t most = 64 * 1024;
+    constexpr std::size_t mostShares = 100;  // each is looked at whenever scanners are listed
     LinkToComputer link(computer);
     std::string text(most, '\0');
     const std::span bytes(reinterpret_cast<std::uint8_t*>(text.data()), text.size());
@@ -92,15 +93,17 @@ std::vector<SharedScanner> AskForShares(const std::string& computer) {
     return shares;
 }
 
+// Of simulated ones with the same address, the last: drivers have that one.
 std::optional<AttachedScanner> FindByConnection(const std::string& connection) {
     constexpr std::string_view stillImage = "STI - ";
     if (connection.starts_with(stillImage))
         return FindStillImageScanner(std::string_view(connection).substr(stillImage.size()));
     const auto address = ParseScannerAddress(connection);
     if (!address) return {};
+    std::optional<AttachedScanner> found;
     for (AttachedScanner& scanner : ListScanners())
-        if (scanner.bus == ScannerBus::Scsi && scanner.address == *address) return std::move(scanner);
-    return {};
+        if (scanner.bus == ScannerBus::Scsi && scanner.address == *address) found = std::move(scanner);
+    return found;
 }
 
 struct Latest {
