@@ -35,6 +35,15 @@ std::vector<std::string> CommandFor(const std::string& computer) {
     return words;
 }
 
+constexpr int oneSilence = 60'000;  // milliseconds, where something is on its way
+
+// The scanner's own computer waits until it is free, and then for its answer. The rest is for slow ones.
+int PatienceFor(const Question& question) {
+    constexpr std::uint32_t most = 600'000;
+    const std::uint32_t timeout = question.timeout ? std::min(question.timeout, most) : most;
+    return static_cast<int>(2 * timeout) + 2 * oneSilence;
+}
+
 bool HasData(int file, int milliseconds) {
     pollfd wanted{file, POLLIN, 0};
     int count = 0;
@@ -145,16 +154,28 @@ bool LinkToComputer::Send(std::span<const std::uint8_t> data) const {
     return true;
 }
 
+// ssh tells when the line is dead, but not when serve_scanner hangs.
+bool LinkToComputer::Receive(std::span<std::uint8_t> data, int patience) const {
+    for (; !data.empty(); patience = oneSilence) {
+        if (!HasData(link_, patience)) return false;
+        const ssize_t count = read(link_, data.data(), data.size());
+        if (count < 0 && errno == EINTR) continue;
+        if (count <= 0) return false;
+        data = data.subspan(static_cast<std::size_t>(count));
+    }
+    return true;
+}
+
 std::optional<Answer> LinkToComputer::Ask(const Question& question, std::span<const std::uint8_t> sent,
                                           std::span<std::uint8_t> received, const std::stop_token& stop) {
     if (!Send(Pack(question)) || !Send(sent)) return {};
     const std::stop_callback onStop(stop, [this] { Tell(Ask::Stop); });
     AnswerBytes bytes;
-    if (!ReadAll(link_, bytes)) return {};
+    if (!Receive(bytes, PatienceFor(question))) return {};
     const auto answer = Unpack(bytes);
     if (!answer || question.SendsData()) return answer;
     const std::size_t length = answer->result.transferred;
-    if (length > received.size() || !ReadAll(link_, received.first(length))) return {};
+    if (length > received.size() || !Receive(received.first(length), oneSilence)) return {};
     return answer;
 }
 

@@ -30,6 +30,7 @@ class LinkToComputer {
     LinkFailure WhyNot();
     int End();  // answers how it ended
     bool Send(std::span<const std::uint8_t> data) const;
+    bool Receive(std::span<std::uint8_t> data, int patience) const;  // false at the end of the link
 
     Descriptor link_;   // its standard input and output
     Descriptor words_;  // what it has to say
