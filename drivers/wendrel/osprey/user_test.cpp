@@ -123,12 +123,18 @@ void DrawAnswers(const char* path, bool isOnForm) {
             cairo_rectangle(page, 220, y + 80, 1260, 2);
             cairo_fill(page);
         }
-        cairo_set_source_rgb(page, 0.1, 0.1, 0.1);
         cairo_set_font_size(page, 60);
-        for (int y = 200; y < 2000; y += 150) {
-            cairo_move_to(page, 300, y + 75);
-            cairo_show_text(page, "Lindqvist, Astrid");
+        cairo_set_operator(page, CAIRO_OPERATOR_DARKEN);
+        for (const int colour : {0, 1, 2}) {  // scanners see them a bit beside each other
+            cairo_set_source_rgb(page, colour == 0 ? 0.1 : 1, colour == 1 ? 0.1 : 1, colour == 2 ? 0.1 : 1);
+            for (int y = 200; y < 2000; y += 150) {
+                cairo_move_to(page, 300 + 0.15 * colour, y + 75);
+                cairo_text_path(page, "Lindqvist, Astrid");
+                cairo_fill(page);
+            }
         }
+        cairo_set_operator(page, CAIRO_OPERATOR_OVER);
+        cairo_set_source_rgb(page, 0.1, 0.1, 0.1);
         cairo_rectangle(page, 1400, 150, 6, 1900);  // across all boxes
         cairo_fill(page);
     });

@@ -24,22 +24,25 @@ bool IsNear(const MCDCondition& condition, double hue) {
     });
 }
 
+// How much of a dot goes, from 0 to 256. Black print has a touch of colour, too.
+int ShareOf(int chroma, int ink) {
+    constexpr int black = 25, coloured = 45, whole = 256;  // percent of the ink
+    return ink ? std::clamp((100 * chroma / ink - black) * whole / (coloured - black), 0, whole) : 0;
+}
+
 }  // namespace
 
-// A line is as red at its pale edges as in its middle: what counts is how much of the ink is colour. Black print has a touch
-// of it, too.
+// A line is as red at its pale edges as in its middle: what counts is how much of the ink is colour.
 DroppedColours::DroppedColours(const MCDCondition& condition) {
     constexpr int faintest = 2 * step;
-    constexpr int black = 25, coloured = 45, whole = 256;  // percent of the ink
     for (int red = 0; red < 256; red += step)
         for (int green = 0; green < 256; green += step)
             for (int blue = 0; blue < 256; blue += step) {
                 const int darkest = std::min({red, green, blue}),
                           chroma = std::max({red, green, blue}) - darkest;
                 if (chroma < faintest || !IsNear(condition, HueOf(red, green, blue, chroma))) continue;
-                const int colour = 100 * chroma / (255 - darkest) - black;
                 shares_[PlaceOf(red, green, blue)] =
-                    static_cast<std::uint16_t>(std::clamp(colour * whole / (coloured - black), 0, whole));
+                    static_cast<std::uint16_t>(ShareOf(chroma, 255 - darkest));
             }
 }
 
@@ -76,6 +79,21 @@ PageImage DroppedColours::MakeGrey(const PageImage& page) const {
             onWhite[i][static_cast<std::size_t>(level)] =
                 static_cast<std::uint8_t>(std::min(255 * level / std::max(paper[i], 1), 255));
 
+    // Scanners see the three colours a bit beside each other: a black stroke is red at one edge and blue at the other, and
+    // black with what is around.
+    const auto shareAround = [&](int x, int y) {
+        constexpr int reach = 1;
+        Colour light{};
+        int dots = 0;
+        for (int row = std::max(y - reach, 0); row <= std::min(y + reach, page.lines - 1); ++row)
+            for (int column = std::max(x - reach, 0); column <= std::min(x + reach, page.width - 1);
+                 ++column, ++dots)
+                for (std::size_t i = 0; i < 3; ++i)
+                    light[i] += onWhite[i][page.Row(row)[3 * column + static_cast<int>(i)]];
+        const auto [least, most] = std::ranges::minmax(light);
+        return ShareOf(most - least, 255 * dots - least);
+    };
+
     PageImage result(page.width, page.lines, 8, 4);
     ForRowBands(page.lines, page.rowBytes, [&](int first, int end) {
         for (int y = first; y < end; ++y) {
@@ -83,8 +101,8 @@ PageImage DroppedColours::MakeGrey(const PageImage& page) const {
             std::uint8_t* const grey = result.Row(y);
             for (int x = 0; x < page.width; ++x, dot += 3) {
                 const int own = LightOf(dot[0], dot[1], dot[2]);
-                const int share =
-                    shares_[PlaceOf(onWhite[0][dot[0]], onWhite[1][dot[1]], onWhite[2][dot[2]])];
+                int share = shares_[PlaceOf(onWhite[0][dot[0]], onWhite[1][dot[1]], onWhite[2][dot[2]])];
+                if (share > 0) share = std::min(share, shareAround(x, y));
                 grey[x] = static_cast<std::uint8_t>(own + (light - own) * share / 256);
             }
         }
