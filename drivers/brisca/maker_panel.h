@@ -97,7 +97,7 @@ class MakerPanel final : public ScanPanel {
     std::map<std::string, std::string> recorded_;
     std::string recordedPreference_;
     std::set<int> changedSince_;  // that
-    bool hasStarted_ = false;
+    std::atomic<bool> hasStarted_ = false;
 };
 
 }  // namespace brisca
