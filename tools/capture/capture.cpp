@@ -89,10 +89,9 @@ std::string WithHint(const std::string& text, HRESULT code) {
 
 // False: there is nothing of that kind to be done.
 bool Share(IWkEngine& engine, const Options& options) {
-    if (!options.stopSharing.empty())
-        Check(engine.SetProperty(BStr("STOPSHARING"), Variant(options.stopSharing)));
-    if (options.share.empty()) return !options.stopSharing.empty();
-    Check(engine.SetProperty(BStr("SHARE"), Variant(options.share)));
+    if (options.stopSharing) Check(engine.SetProperty(BStr("STOPSHARING"), Variant(*options.stopSharing)));
+    if (!options.share) return options.stopSharing.has_value();
+    Check(engine.SetProperty(BStr("SHARE"), Variant(*options.share)));
     Variant whatOthersNeed;
     Check(engine.GetProperty(BStr("SHARE"), whatOthersNeed.Out()));
     std::puts(whatOthersNeed.Text().c_str());

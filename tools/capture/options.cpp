@@ -9,8 +9,11 @@
 
 Options ReadOptions(const std::vector<std::string>& arguments) try {
     Options options;
+    const auto into = [](std::optional<std::string>& name) {
+        return [&name](const std::string& given) { return name = given, true; };
+    };
     const CommandOption rows[] = {
-        {"--folder", [&](const std::string& name) { return options.folder = name, true; }},
+        {"--folder", into(options.folder)},
         {"--source", &options.source},
         {"--size", &options.size},
         {"--single", &options.isSinglePage},
@@ -20,8 +23,8 @@ Options ReadOptions(const std::vector<std::string>& arguments) try {
              return options.choosesScanner && std::exchange(options.scanner, name).empty();
          }},
         {"--settings", &options.showsSettings},
-        {"--share", &options.share},
-        {"--stop-sharing", &options.stopSharing},
+        {"--share", into(options.share)},
+        {"--stop-sharing", into(options.stopSharing)},
         {"--window", &options.hasWindow},
         {"--help", &options.wantsHelp},
     };
