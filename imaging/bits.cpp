@@ -9,28 +9,6 @@
 
 namespace {
 
-constexpr int wordPixels = 64;
-
-std::uint64_t LoadWord(const BYTE* bytes) {
-    std::uint64_t word;
-    std::memcpy(&word, bytes, sizeof(word));
-    return std::endian::native == std::endian::little ? __builtin_bswap64(word) : word;
-}
-
-// Pixels [from, end) that lie in up to eight bytes, the first as the highest bit. Only bytes that hold some are read, or others
-// before them in the row.
-std::uint64_t LoadPixels(const BYTE* row, int from, int end) {
-    const int last = (end + 7) / 8;
-    std::uint64_t word = 0;
-    if (last >= 8) {
-        word = LoadWord(row + last - 8) << (from - 8 * (last - 8));
-    } else {
-        for (int i = 0; i < last; i++) word |= std::uint64_t{row[i]} << (56 - 8 * i);
-        word <<= from;
-    }
-    return word & ~std::uint64_t{0} << (wordPixels - (end - from));
-}
-
 // Calls use(first, word) for pieces of the row, the pixel `first` as the highest bit.
 template <typename Use>
 void ForEachWord(const BYTE* row, int from, int end, Use use) {

@@ -1,10 +1,36 @@
 // Rows of 1-bit pixels: the leftmost is the highest bit of its byte, 1 is black.
 #pragma once
 
+#include <bit>
+#include <cstdint>
+#include <cstring>
+
 #include "platform/types.h"
 
 constexpr bool IsBlack(const BYTE* row, int x) {
     return row[x >> 3] >> (7 - (x & 7)) & 1;
+}
+
+constexpr int wordPixels = 64;
+
+inline std::uint64_t LoadWord(const BYTE* bytes) {
+    std::uint64_t word;
+    std::memcpy(&word, bytes, sizeof(word));
+    return std::endian::native == std::endian::little ? __builtin_bswap64(word) : word;
+}
+
+// Pixels [from, end) that lie in up to eight bytes, the first as the highest bit. Only bytes that hold some are read, or others
+// before them in the row.
+inline std::uint64_t LoadPixels(const BYTE* row, int from, int end) {
+    const int last = (end + 7) / 8;
+    std::uint64_t word = 0;
+    if (last >= 8) {
+        word = LoadWord(row + last - 8) << (from - 8 * (last - 8));
+    } else {
+        for (int i = 0; i < last; i++) word |= std::uint64_t{row[i]} << (56 - 8 * i);
+        word <<= from;
+    }
+    return word & ~std::uint64_t{0} << (wordPixels - (end - from));
 }
 
 // The first pixel of the colour in [from, end); `end` when there is none.

@@ -110,11 +110,44 @@ void RemoveSpecks(const WritableRows& page, int largest, bool black) {
 
 namespace {
 
+constexpr int pixelsInWord = wordPixels - 7;  // wherever they begin
+
 bool HasBlack(const WritableRows& page, const RECT& part) {
-    const int from = std::max(part.left, 0), end = std::min(part.right, page.width);
-    for (LONG y = std::max(part.top, 0); y < std::min(part.bottom, page.lines); y++)
+    const int from = std::max(part.left, 0), end = std::min(part.right, page.width),
+              top = std::max(part.top, 0), bottom = std::min(part.bottom, page.lines);
+    if (from >= end) return false;
+    if (end - from <= pixelsInWord) {
+        std::uint64_t black = 0;
+        for (int y = top; y < bottom; y++) black |= LoadPixels(page.Row(y), from, end);
+        return black != 0;
+    }
+    for (int y = top; y < bottom; y++)
         if (FindPixel(page.Row(y), from, end, true) < end) return true;
     return false;
+}
+
+// On how many sides of a speck something black is as close as that.
+int CountSides(const WritableRows& page, const RECT& speck, int reach) {
+    const auto [left, top, right, bottom] = speck;
+    const int from = left - reach, end = right + reach;
+    if (from < 0 || end > page.width || top < reach || bottom + reach > page.lines ||
+        end - from > pixelsInWord) {
+        return HasBlack(page, {from, top - 1, left, bottom + 1}) +
+               HasBlack(page, {right, top - 1, end, bottom + 1}) +
+               HasBlack(page, {left - 1, top - reach, right + 1, top}) +
+               HasBlack(page, {left - 1, bottom, right + 1, bottom + reach});
+    }
+    const auto load = [&](int first, int last) {
+        std::uint64_t black = 0;
+        for (int y = first; y < last; y++) black |= LoadPixels(page.Row(y), from, end);
+        return black;
+    };
+    // The first pixel is the highest bit.
+    const std::uint64_t before = ~(~std::uint64_t{0} >> reach), behind = ~std::uint64_t{0} >> (right - from),
+                        beside = ~std::uint64_t{0} >> (reach - 1) & ~(behind >> 1),
+                        rows = load(top - 1, bottom + 1);
+    return ((rows & before) != 0) + ((rows & behind) != 0) + ((load(top - reach, top) & beside) != 0) +
+           ((load(bottom, bottom + reach) & beside) != 0);
 }
 
 RECT Around(const RECT& part, int reach) {
@@ -184,15 +217,8 @@ void RemoveDust(const WritableRows& page, int largest, int dotsPerInch) {
     });
     for (auto& [box, drawsLine] : specks) {
         if (fields.IsDense(box)) continue;
-        const auto [left, top, right, bottom] = box;
-        const auto hasBeside = [&](int reach) {
-            return HasBlack(page, {left - reach, top - 1, left, bottom + 1}) +
-                   HasBlack(page, {right, top - 1, right + reach, bottom + 1}) +
-                   HasBlack(page, {left - 1, top - reach, right + 1, top}) +
-                   HasBlack(page, {left - 1, bottom, right + 1, bottom + reach});
-        };
-        const int size = std::max(right - left, bottom - top);
-        drawsLine = hasBeside(std::max(gap, size / 2)) > 0 && hasBeside(near) < 4;
+        const int size = std::max(box.right - box.left, box.bottom - box.top);
+        drawsLine = CountSides(page, box, std::max(gap, size / 2)) > 0 && CountSides(page, box, near) < 4;
         if (drawsLine) fields.AddToLine(box);
     }
     std::vector<BYTE> print(page.pixels, page.pixels + page.rowBytes * static_cast<std::size_t>(page.lines));
