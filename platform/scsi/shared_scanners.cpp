@@ -53,6 +53,7 @@ SharedScanner ReadShare(const std::string& folder, const std::string& name) {
             .model = value("Model"),
             .connection = value("Connection"),
             .inquiry = value("Inquiry"),
+            .nameHere = value("Name"),
             .highSpeed = value("HighSpeed") == "1",
             .timeout = static_cast<int>(GetPrivateProfileInt(settings, "Timeout", 60, file.c_str()))};
 }
@@ -69,6 +70,7 @@ bool WriteCopy(const std::string& folder, const std::vector<SharedScanner>& scan
                             {{"Driver", scanner.driver},
                              {"Model", scanner.model},
                              {"Inquiry", scanner.inquiry},
+                             {"Name", scanner.nameHere},
                              {"HighSpeed", scanner.highSpeed ? "1" : "0"}},
                             file.c_str()))
             return false;
@@ -227,10 +229,40 @@ bool IsComputerName(std::string_view text) {
            isName(text.substr(hasUser ? at + 1 : 0));
 }
 
+static bool IsTaken(const std::string& name, const std::vector<NetworkScanner>& scanners) {
+    return std::ranges::find(scanners, name, &NetworkScanner::name) != scanners.end();
+}
+
+// Two accounts of one computer may use the same name.
+static std::string NameHere(const std::string& name, const std::string& computer,
+                            const std::vector<NetworkScanner>& others) {
+    constexpr std::size_t longest = 64 - 6;  // with "NET - " before it
+    std::string whole = name + " at " + computer.substr(computer.find('@') + 1);
+    if (whole.size() > longest) whole = whole.substr(0, whole.find('.', name.size()));
+    if (IsTaken(whole, others)) whole = name + " at " + computer;
+    whole.resize(std::min(whole.size(), longest));
+    return whole;
+}
+
+// Drivers remember a scanner by its name here, so it keeps that whatever else is added.
+static std::vector<SharedScanner> WithNamesHere(std::vector<SharedScanner> scanners,
+                                                const std::string& computer) {
+    std::vector<NetworkScanner> known = ListNetworkScanners();
+    for (SharedScanner& scanner : scanners) {
+        const auto before = std::ranges::find_if(known, [&](const NetworkScanner& one) {
+            return EqualNoCase(one.computer, computer) && one.shared.name == scanner.name;
+        });
+        scanner.nameHere = before != known.end() ? before->name : NameHere(scanner.name, computer, known);
+        if (before == known.end()) known.push_back({computer, scanner.nameHere, scanner});
+    }
+    return scanners;
+}
+
 LinkFailure AddComputer(const std::string& computer) {
     LinkFailure failure = LinkFailure::None;
     try {
-        if (!WriteCopy(CopyOf(computer), AskForShares(computer))) failure = LinkFailure::NotKept;
+        if (!WriteCopy(CopyOf(computer), WithNamesHere(AskForShares(computer), computer)))
+            failure = LinkFailure::NotKept;
     } catch (LinkFailure why) {
         failure = why;
     }
@@ -254,20 +286,17 @@ std::vector<std::string> AddedComputers() {
     return computers;
 }
 
-// Two accounts of one computer may use the same name.
 std::vector<NetworkScanner> ListNetworkScanners() {
-    constexpr std::size_t longest = 64 - 6;  // with "NET - " before it
     std::vector<NetworkScanner> scanners;
-    for (const std::string& computer : AddedComputers()) {
-        for (SharedScanner& shared : SharedScannersIn(CopyOf(computer))) {
-            std::string name = shared.name + " at " + computer.substr(computer.find('@') + 1);
-            const auto isTaken = [&] {
-                return std::ranges::find(scanners, name, &NetworkScanner::name) != scanners.end();
-            };
-            if (name.size() > longest) name = name.substr(0, name.find('.', shared.name.size()));
-            if (isTaken()) name = shared.name + " at " + computer;
-            name.resize(std::min(name.size(), longest));
-            if (!isTaken()) scanners.push_back({computer, name, std::move(shared)});
+    const std::vector<std::string> computers = AddedComputers();
+    for (const bool isNamed : {true, false}) {  // copies that somebody else has put there have no name yet
+        for (const std::string& computer : computers) {
+            for (SharedScanner& shared : SharedScannersIn(CopyOf(computer))) {
+                if (shared.nameHere.empty() == isNamed) continue;
+                const std::string name =
+                    isNamed ? shared.nameHere : NameHere(shared.name, computer, scanners);
+                if (!IsTaken(name, scanners)) scanners.push_back({computer, name, std::move(shared)});
+            }
         }
     }
     return scanners;

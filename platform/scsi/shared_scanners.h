@@ -20,6 +20,7 @@ struct SharedScanner {
     std::string model;       // as that driver calls it
     std::string connection;  // at its own computer; copies have none
     std::string inquiry;     // how the scanner describes itself, two hexadecimal digits a byte
+    std::string nameHere;    // in copies: "Desk at reception"
     bool highSpeed = false;  // as for Still Image
     int timeout = 60;        // seconds without a command, after which others may have it
 
