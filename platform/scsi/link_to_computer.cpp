@@ -40,8 +40,10 @@ constexpr int oneSilence = 60'000;  // milliseconds, where something is on its w
 // The scanner's own computer waits until it is free, and then for its answer. The rest is for slow ones.
 int PatienceFor(const Question& question) {
     constexpr std::uint32_t most = 600'000;
+    const bool isForScanner =
+        question.ask == Ask::Command || question.ask == Ask::Read || question.ask == Ask::Write;
     const std::uint32_t timeout = question.timeout ? std::min(question.timeout, most) : most;
-    return static_cast<int>(2 * timeout) + 2 * oneSilence;
+    return (isForScanner ? static_cast<int>(2 * timeout) : 0) + 2 * oneSilence;
 }
 
 bool HasData(int file, int milliseconds) {
