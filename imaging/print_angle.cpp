@@ -129,32 +129,49 @@ class Sides {
     LineDots dots_;
 };
 
-std::array<LineDots, 2> FindSides(const Print& print, Level contrast, int dotsPerInch) {
-    constexpr int thinning = 4;  // of the rows
+struct SidesOfPrint {
+    LineDots left, right;  // of each thing
+    LineDots first, last;  // the outermost of each row
+};
+
+SidesOfPrint FindSides(const Print& print, Level contrast, int dotsPerInch) {
+    constexpr int thinning = 4;     // of the rows
+    constexpr int narrowest = 100;  // else it may be a pen's stroke
     const int hundredth = std::max(dotsPerInch / 100, 1);
     const int rows = print.page.lines / hundredth;
     const auto columns = static_cast<std::size_t>(print.page.width / hundredth);
     if (columns <= blur) return {};
     Sides left, right;
+    SidesOfPrint sides;
     Levels light(columns), changes(columns - blur);
     for (int y = 0; y < rows; y += thinning) {
         print.ReadRow(y * hundredth, hundredth, light);
         FindChanges(light.data() + blur, light.data(), changes.size(), contrast, changes.data());
+        int first = -1, last = -1;
         for (auto at = changes.begin(); (at = std::find(at, changes.end(), 1)) != changes.end(); ++at) {
             const std::ptrdiff_t x = at - changes.begin();
-            (light[x + blur] < light[x] ? left : right).Add(static_cast<int>(x), y);
+            last = static_cast<int>(x);
+            if (first < 0) first = last;
+            (light[x + blur] < light[x] ? left : right).Add(last, y);
         }
+        // What goes on beyond the image has no side there.
+        const auto add = [y](LineDots& dots, int x) {
+            dots.push_back({-static_cast<float>(y), static_cast<float>(x)});
+        };
+        if (last - first >= narrowest && first > 0) add(sides.first, first);
+        if (last - first >= narrowest && last < std::ssize(changes) - 1) add(sides.last, last);
         left.EndRow();
         right.EndRow();
     }
-    return {std::move(left.Dots()), std::move(right.Dots())};
+    sides.left = std::move(left.Dots()), sides.right = std::move(right.Dots());
+    return sides;
 }
 
 }  // namespace
 
 // All edges are witnesses, and the angle wins on which most of them agree.
 std::optional<double> AskPrint(const PixelRows& page, int dotsPerInch, bool countsInk, PrintEdges first) {
-    constexpr double widest = 10, clear = 1.3;
+    constexpr double widest = 10, clear = 1.7;
     constexpr double enough = 0.1, many = 12;  // full lines; a short column of figures is a tenth of one
     constexpr int fullLine = 50;               // dots of a line of text across the page
     const Print print{page, countsInk};
@@ -167,10 +184,19 @@ std::optional<double> AskPrint(const PixelRows& page, int dotsPerInch, bool coun
     };
     if (first == PrintEdges::Lines)
         if (const auto angle = ask(std::span(witnesses).first(1), many)) return angle;
-    std::ranges::move(FindSides(print, contrast, dotsPerInch), witnesses.begin() + 1);
+    SidesOfPrint sides = FindSides(print, contrast, dotsPerInch);
+    witnesses[1] = std::move(sides.left), witnesses[2] = std::move(sides.right);
     if (first == PrintEdges::Uprights)
         if (const auto angle = ask(std::span(witnesses).last(2), many)) return angle;
-    return ask(witnesses, enough);
+    if (const auto angle = ask(witnesses, enough)) return angle;
+    // A photograph, the more so in black and white, is full of edges that lie anyhow.
+    // Its own sides are straight.
+    constexpr double straight = 5;
+    constexpr std::size_t least = 50;  // rows on both sides
+    const std::array outermost{std::move(sides.first), std::move(sides.last)};
+    if (outermost[0].size() + outermost[1].size() < least) return std::nullopt;
+    const LineAngle angle = FindLineAngle(outermost, widest, blur);
+    return angle.clarity > straight ? std::optional(angle.degrees) : std::nullopt;
 }
 
 double FindPrintAngle(const PixelRows& page, int dotsPerInch, bool countsInk, PrintEdges first) {

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <memory>
+#include <random>
 
 #include "imaging/testing/random_sheet.h"
 
@@ -248,6 +249,27 @@ TEST(Sheets, AStrokeOfAPenTurnsNoPage) {
             for (int y = 0; y < high; ++y)
                 std::fill_n(page.begin() + (500 + y) * 850 + 400 - y / 7, wide, std::uint8_t{30});
             EXPECT_EQ(FindPrintAngle({page.data(), 850, 850, 1100, 8}, 100, false), 0) << wide << ' ' << high;
+        }
+    }
+}
+
+// In black and white they are full of edges that lie anyhow.
+TEST(Sheets, PhotographsLieAsTheirSidesDo) {
+    for (const double slope : {0.0, 0.05}) {
+        for (unsigned seed = 1; seed <= 5; ++seed) {
+            std::mt19937 grain(seed);
+            std::vector<std::uint8_t> page(850 * 850, 240);
+            for (int y = 0; y < 850; ++y) {
+                for (int x = 0; x < 850; ++x) {
+                    const double right = x + slope * y, down = y - slope * x;
+                    const bool isPhotograph = right > 150 && right < 700 && down > 100 && down < 500;
+                    if (isPhotograph && grain() % 900 > down)
+                        page[static_cast<std::size_t>(y * 850 + x)] = 15;
+                }
+            }
+            EXPECT_NEAR(FindPrintAngle({page.data(), 850, 850, 850, 8}, 100, false),
+                        slope > 0 ? DrawnPage::degrees : 0, 0.2)
+                << seed;
         }
     }
 }
