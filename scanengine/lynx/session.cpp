@@ -161,9 +161,11 @@ void CScanSession::TakeScanner(const std::string& name, Paper& paper) {
     const auto putBack = SelectionAsItIs();
     std::vector<std::string> offered;
     const ResultWord result = SelectScannerByName(name, &offered);
-    if (ErrorNumber(result) == error::NoConfiguration)
-        throw CWkException(EngineCode(TEXT_UNKNOWN_SCANNER),
-                           WithList(EngineText(TEXT_UNKNOWN_SCANNER, name), offered));
+    if (ErrorNumber(result) == error::NoConfiguration) {
+        const bool isComputer = name.find('@') != name.npos && IsComputerName(name);  // that has several
+        const TextId text = isComputer ? TEXT_SEVERAL_SCANNERS : TEXT_UNKNOWN_SCANNER;
+        throw CWkException(EngineCode(text), WithList(EngineText(text, name), offered));
+    }
     CheckResult(result, settingsFile);
     const NobodyThere quiet;
     try {
