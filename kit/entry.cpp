@@ -133,6 +133,8 @@ ExportTable KitExports() {
         {"SDKStopSharingFunc", SDKStopSharingFunc},
         {"SDKAddComputerFunc", SDKAddComputerFunc},
         {"SDKForgetComputerFunc", SDKForgetComputerFunc},
+        {"PPG_SCANNETWORK_exit", OtherComputersExit},
+        {"PPG_SCANLOCAL_exit", ThisComputerExit},
         {"SDKGammaMonoReadFunc", SDKGammaReadFunc<1387, 1371>},
         {"SDKGammaRedReadFunc", SDKGammaReadFunc<1384, 1368>},
         {"SDKGammaGreenReadFunc", SDKGammaReadFunc<1385, 1369>},

@@ -1,6 +1,9 @@
 #include "kit/dialogs/button_functions.h"
 
+#include <algorithm>
+
 #include "kit/dialogs/control.h"
+#include "platform/system/text.h"
 #include "platform/window/input.h"
 #include "platform/window/wait_cursor.h"
 #include "platform/window/window.h"
@@ -54,8 +57,12 @@ LRESULT SDKShareScannerFunc(SDKDriverBaseC* driver, LPARAM) {
     try {
         driver->OnConnectionSettings();
     } catch (int code) {
-        if (code != error::NothingThere) throw;  // the user knows that the name is taken
+        if (code != error::NothingThere) throw;
+        return 0;  // the user knows that the name is taken
     }
+    SDKTagBaseC& name = driver->GetTagByName("NetworkAddShareName");
+    const auto isIt = [&](const SharedScanner& shared) { return EqualNoCase(shared.name, name.GetAscii()); };
+    if (std::ranges::any_of(SharedScannersIn(SharedFolder()), isIt)) name.ResetAllCells();
     return 0;
 }
 
@@ -91,4 +98,22 @@ LRESULT SDKForgetComputerFunc(SDKDriverBaseC* driver, LPARAM) {
     ForgetComputer(computer.GetAscii());
     computer.ResetAllCells();
     return 0;
+}
+
+// OK does what a name has been typed for, which has left its field then. Else the user has heard why not, and the window
+// stays.
+static bool IsLeft(SDKDriverBaseC& driver, const char* name, DialogCallback& button) {
+    const auto isTyped = [&] { return !driver.GetTagByName(name).GetAscii().empty(); };
+    if (isTyped()) button(&driver, 0);
+    return isTyped();
+}
+
+LRESULT OtherComputersExit(SDKDriverBaseC* driver, LPARAM) {
+    return IsLeft(*driver, "NetworkAddServerName", SDKAddComputerFunc);
+}
+
+LRESULT ThisComputerExit(SDKDriverBaseC* driver, LPARAM) {
+    const bool hasScanner =
+        ScannerChoice::Parse(driver->GetTagByName("NetworkLocalConfig").GetAscii()).has_value();
+    return hasScanner && IsLeft(*driver, "NetworkAddShareName", SDKShareScannerFunc);
 }

@@ -18,6 +18,9 @@ LRESULT SDKStopSharingFunc(SDKDriverBaseC* driver, LPARAM window);
 // ... and put the scanners of another computer into the list, or take them out.
 LRESULT SDKAddComputerFunc(SDKDriverBaseC* driver, LPARAM window);
 LRESULT SDKForgetComputerFunc(SDKDriverBaseC* driver, LPARAM window);
+// ... and the "exit" of its pages: who types a name and presses OK means it.
+LRESULT OtherComputersExit(SDKDriverBaseC* driver, LPARAM);
+LRESULT ThisComputerExit(SDKDriverBaseC* driver, LPARAM);
 
 // Opens any dialog of the driver by its name, or a page of a property sheet: for whoever wants to look at them.
 LRESULT SDKShowDialogFunc(SDKDriverBaseC* driver, LPARAM name);

@@ -86,6 +86,8 @@ int SDKDriverBaseC::ShowNetworkManager(HWND parent, int flags) {
     std::string pages = GetNetworkPages();
     if (pages.empty()) throw error::General;
     GetScannerList().LookAnew();
+    for (const char* typed : {"NetworkAddServerName", "NetworkAddShareName"})  // and cancelled
+        GetTagByName(typed).ResetAllCells();
     if (pages.find(',') == std::string::npos) pages += Localised(",Qelnet Manager for %s");
     return RunDialog(parent, pages, flags | DialogIsSheet | DialogKeepsChanges);
 }

@@ -92,6 +92,7 @@ TEST_F(Office, UsesAnotherComputersScannerAndSharesItsOwn) {
             SendMessage(sheet, PSM_SETCURSEL, 1, 0);
             Type(page(), name, "Window");
             Click(page(), share);
+            Type(page(), name, "Door");  // OK shares it, too
         });
         char text[100] = "";
         SendMessage(list, LB_GETTEXT, static_cast<WPARAM>(SendMessage(list, LB_GETCURSEL, 0, 0)),
@@ -101,7 +102,8 @@ TEST_F(Office, UsesAnotherComputersScannerAndSharesItsOwn) {
     });
     EXPECT_EQ(engine->ShowSetup(ChooseScanner), S_OK);
     EXPECT_EQ(marked, "Ruvudaz TK-38, Desk at reception (connected)");
-    EXPECT_EQ(At(root, "capture --stop-sharing Window"), "");
+    for (const char* const shared : {"Window", "Door"})
+        EXPECT_EQ(At(root, std::string("capture --stop-sharing ") + shared), "");
     EXPECT_THAT(user.messages(), testing::IsEmpty());
 }
 
