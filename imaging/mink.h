@@ -119,7 +119,7 @@ struct ZELK_IMG_PRM {
     BYTE dth_level = 0;     // sensitivity of the dynamic threshold, 0 to 4
     BYTE dth_mode = 0;
     ZELK_SUB_PRM subAreas[3];
-    WORD noise_matrix = 0;  // side of the largest speck to remove, in pixels; at 300 dpi 5 takes full stops, too; 0: off
+    WORD noise_matrix = 0;  // the largest speck to remove, in pixels; 0: off. 5 takes full stops at 300 dpi
     BYTE noise_kind = 0;    // 0: white specks, else black ones
     BYTE flip_H = 0;        // 1: mirror left to right
     BYTE flip_V = 0;
@@ -141,13 +141,14 @@ struct ZELK_IMG_PRM {
     BYTE backUniform = 0;
     BYTE bkgdColor = 0;
     WORD chgResolution = 0;  // see ZELK_ImgFlt_Execute_With_Distin_CLBW
-    BYTE knowsSize = 0;  // sizeIsKnown: the caller has filled in what follows; others needn't clear it
+    BYTE knowsSize = 0;      // sizeIsKnown: the caller has filled in what follows; others needn't clear it
     BYTE trimsHalfDots = 0;  // 1: with crop 2, too, dots at the edges that are half backing are left out
-    WORD paperWidth = 0;  // the size of paper that the user has chosen, in pixels, for edges that nobody can see; 0: any
+    WORD paperWidth = 0;     // the chosen size in pixels, for edges that nobody can see; 0: any
     WORD paperLines = 0;
-    BYTE isOnWhite = 0;  // 1: white lies behind the page: print tells how it lies, and its corners become white
+    BYTE isOnWhite = 0;  // 1: white lies behind the page: print tells how it lies, corners become white
     BYTE reserved6[5] = {};
-    mutable PaperOnImage paper;  // noted in records that are only read, too: so the next call with this image needn't look
+    // Noted in records that are only read, too: so the next call with this image needn't look.
+    mutable PaperOnImage paper;
 };
 static_assert(sizeof(ZELK_IMG_PRM) == 1968);
 

@@ -137,7 +137,7 @@ class OstrelDriverC : public SDKDriverBaseC {
     LANGID UserCountry(const char* category) const;  // of GetUserCountry; where that knows none, his language
     bool KnowsUserCountry() const;                   // else what follows it isn't kept
     bool MeasuresInInches() const;                   // its user does
-    PageDimensions GetLargestPage();  // that the chosen source takes
+    PageDimensions GetLargestPage();                 // that the chosen source takes
     // What the scanner hears without a scan; while one runs, behind it.
     void SendEnergySaver();
     void SendHopper();
@@ -176,5 +176,5 @@ class OstrelDriverC : public SDKDriverBaseC {
     OstrelFeatures features_;
     ColourTables colourTables_;
     std::optional<DriverLanguage> language_;  // of "Simulate"
-    bool hasNews_ = false;  // for the scanner, since the scan began
+    bool hasNews_ = false;                    // for the scanner, since the scan began
 };

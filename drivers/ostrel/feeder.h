@@ -82,8 +82,8 @@ class OstrelFeederC : public OstrelDriverC {
     const FeederHabits habits_;
     ostrel::ScannerItems items_;
     std::uint32_t clockLength_ = ostrel::usualClock;  // as the scanner tells it
-    std::size_t bytesLeft_ = 0;    // of the picture at hand
-    bool isDoubleFeed_ = false;    // the sheet was one, as its first header has told
+    std::size_t bytesLeft_ = 0;                       // of the picture at hand
+    bool isDoubleFeed_ = false;                       // the sheet was one, as its first header has told
     std::uint32_t nextSheet_ = 0;  // as the scanner counts them: what it prints, or from 0 in each stack
 
   private:

@@ -159,8 +159,7 @@ BOOL SendHolderControl(int position) {
     return tenrec.Locked([&] {
         const auto info = tenrec.link.Read(Holder, 8);
         const auto place = static_cast<BYTE>(position);
-        if (place > info[2] && place != out)
-            throw EngineError{tenrec.isTesting ? badPosition : badRequest};
+        if (place > info[2] && place != out) throw EngineError{tenrec.isTesting ? badPosition : badRequest};
         std::array<BYTE, 8> control{info[0], place};
         tenrec.link.Send(MoveHolder, control);
     });

@@ -276,16 +276,16 @@ class SDKDriverBaseC : public ScanHooks {
     LPARAM callbackUser_ = 0;
     std::atomic<TagLong> yield_ = 0;
     bool deviceIsOpen_ = false;
-    std::string connection_;      // of the scanner in use
+    std::string connection_;                    // of the scanner in use
     std::optional<ScannerChoice> onlyScanner_;  // found by this start, where settings can't be written
-    bool otherIsChosen_ = false;  // its turn comes when the pages of this one have been fetched
+    bool otherIsChosen_ = false;                // its turn comes when the pages of this one have been fetched
     int startFailure_ = error::NoConfiguration;  // of the last start; 0: the scanner is there
     std::vector<DeviceClaim> claims_;
     DeviceClaim startClaim_;                 // while the scanner is made ready
     std::atomic<bool> holdsDevice_ = false;  // until the message that started the driver is answered
 
     mutable Turn turn_;
-    Turn pagesTurn_;  // of the thread that fetches them, also while it waits
+    Turn pagesTurn_;                        // of the thread that fetches them, also while it waits
     std::atomic<DWORD> flushWantedBy_ = 0;  // a thread
     Fetcher fetcher_;
     mutable std::mutex useLock_;  // the next two

@@ -22,7 +22,7 @@ void rules::StoreExtent(SDKTagBaseC& tag, int element, SDKRatC inches) {
     const SDKRatC end = EndOfPage(driver, axis);
     const auto isAll = [&] {  // to the last dot, which may be a part of one
         if (!(start <= 0)) return false;
-        const Extent<int> across = driver.GetAxisLimits(Horizontal);  // whose last step may go beyond the page
+        const Extent<int> across = driver.GetAxisLimits(Horizontal);  // its last step may leave the page
         if (!isAcross && driver.GetTagLong(tag::ImageWidth) + across.step < across.maximum) return false;
         const SDKRatC resolution = driver.GetTag(isAcross ? tag::XResolution : tag::YResolution).GetRat();
         return driver.GetAxisLimits(axis).maximum <= (inches * resolution).Whole();

@@ -8,7 +8,7 @@ struct Options {
     // Of these a name that is empty is a mistake, and not the current folder, or none.
     std::optional<std::string> folder;
     std::optional<std::string> share, stopSharing;  // by which other computers know scanners of this one
-    std::string source;                 // of the paper, by its name
+    std::string source;                             // of the paper, by its name
     std::string size;
     bool isSinglePage = false;
     bool choosesScanner = false;

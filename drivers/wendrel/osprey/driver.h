@@ -105,11 +105,11 @@ class OspreyDriverC final : public WendrelDriverC {
     bool hasAutoColour = false;
     bool isMonochrome = false;
     bool hasDetectionLevel = false;
-    bool straightensOnWhite = false;    // where rollers aren't black
-    bool tellsImprint = false;          // with each page
-    bool prohibitsCompression = false;  // by the scanner
-    int modeBeforeAutoColour = 0;       // of "MyMode"
-    bool joinsFromDuplex = false;       // before both sides became one page, each had its own
+    bool straightensOnWhite = false;         // where rollers aren't black
+    bool tellsImprint = false;               // with each page
+    bool prohibitsCompression = false;       // by the scanner
+    int modeBeforeAutoColour = 0;            // of "MyMode"
+    bool joinsFromDuplex = false;            // before both sides became one page, each had its own
     std::atomic<bool> wantsOneSide = false;  // somebody has said so since then
 
     static constexpr int mostOwnCurves = 50;

@@ -332,7 +332,7 @@ class SdlDisplay final : public Display {
         SDL_SetHint(SDL_HINT_VIDEO_WAYLAND_ALLOW_LIBDECOR, "0");
         SurviveDisplayErrors();
         bool opened = SDL_Init(SDL_INIT_VIDEO) == 0;
-        SurviveDisplayErrors();  // SDL has put a handler of its own in front
+        SurviveDisplayErrors();                     // SDL has put a handler of its own in front
         SDL_EventState(SDL_DROPFILE, SDL_DISABLE);  // no window takes any
         canPlace_ = opened && SDL_GetCurrentVideoDriver() != std::string_view("wayland") && FindX();
         if (canPlace_) {
