@@ -29,6 +29,7 @@ class OkWithScanner final : public BoundControl {
     OkWithScanner& operator=(const OkWithScanner&) = delete;
 
     void Update() override {
+        if (driver_.State().dialogFlags & DialogIsSheet) return;  // "Network..." has its own OK
         EnableWindow(GetDlgItem(driver_.dialogWindow, IDOK), HasScanners(driver_.GetTag(tag::Configuration)));
     }
 
@@ -96,6 +97,7 @@ LRESULT SDKNetworkDialogFunc(SDKDriverBaseC* driver, LPARAM window) {
     const HWND button = static_cast<HWND>(window);
     const HWND parent = GetParent(button);
     driver->ShowNetworkManager(parent ? parent : button, 0);
+    driver->Device().Rescan();  // those of other computers have come or gone
     driver->GetScannerList().LookAnew();
     driver->UpdateControls(true);
     return 0;

@@ -7,10 +7,12 @@
 #include <fstream>
 
 #include "kit/driver/testing/dialog_user.h"
+#include "kit/driver/testing/driver_host.h"
 #include "platform/com/objects.h"
 #include "platform/controls/controls.h"
 #include "platform/dialogs/property_sheet.h"
 #include "platform/scsi/scanner_link.h"
+#include "platform/scsi/shared_scanners.h"
 #include "runtime/resource.h"
 #include "scanengine/interfaces.h"
 
@@ -66,6 +68,24 @@ TEST(SharedScanner, GivesTheSamePagesToOtherComputers) {
 }
 
 struct Office : testing::Test, protected DialogUser {};
+
+TEST_F(Office, ThatHasNoScannerChoosesAnotherComputersInADriversList) {
+    constexpr int network = 1503, address = 1540;
+    LetSsh(serve);
+    setenv("SCANNING_SSH", (root + "/ssh").c_str(), 1);
+    At(reception, "sample_scanner colour kestrel; capture --share Desk");
+    user.onDialog([&](HWND dialog) {
+        OpenInner(dialog, network, [](HWND sheet) {
+            Type(static_cast<HWND>(SendMessage(sheet, PSM_GETCURRENTPAGEHWND, 0, 0)), address,
+                 "scan@reception");
+        });
+        Click(dialog, IDOK);
+    });
+    const DriverHost host("kestrel");
+    EXPECT_EQ(host.result, 0);
+    EXPECT_THAT(user.messages(), testing::IsEmpty());
+    ForgetComputer("scan@reception");
+}
 
 TEST_F(Office, UsesAnotherComputersScannerAndSharesItsOwn) {
     constexpr int address = 1540, add = 1541, name = 1531, share = 1533;
