@@ -89,7 +89,9 @@ int SDKDriverBaseC::ShowNetworkManager(HWND parent, int flags) {
     GetScannerList().LookAnew();
     for (const char* typed : {"NetworkAddServerName", "NetworkAddShareName"})  // and cancelled
         GetTagByName(typed).ResetAllCells();
-    if (pages.find(',') == std::string::npos) pages += Localised(",Qelnet Manager for %s");
+    const bool isChosen = !GetTag(tag::ScannerId).GetAscii().empty();
+    if (pages.find(',') == std::string::npos)
+        pages += isChosen ? Localised(",Qelnet Manager for %s") : "," + Localised("Network Scanner");
     return RunDialog(parent, pages, flags | DialogIsSheet | DialogKeepsChanges);
 }
 
