@@ -30,7 +30,7 @@ const std::string programs = [] {
 }();
 
 std::string At(const std::string& computer, const std::string& command) {
-    const std::string line = "export PATH=" + programs + ":$PATH SCANNING_SSH=" + root +
+    const std::string line = "export PATH=" + root + ":" + programs + ":$PATH SCANNING_SSH=" + root +
                              "/ssh SCANNING_ROOT=" + computer + "; " + command + " 2>&1";
     std::FILE* const output = popen(line.c_str(), "r");
     std::string text;
