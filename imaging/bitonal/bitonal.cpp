@@ -96,6 +96,7 @@ class Columns {
 struct Ground {
     int ink = 0;
     int usual = 0;          // tone of the part
+    int middle = 0;         // between the darkest and the lightest
     int limit = 0;          // parts it from the writing; 0: there is none
     bool isLetter = false;  // hardly anything but its tone and that of the writing
     bool isCut = false;  // its usual tone ends sharply at the darkest: at print, a hole or the sheet's edge
@@ -142,11 +143,12 @@ Ground FindGround(const GreyPage& part) {
     ground.isCut = !ground.Has(ground.usual) &&
                    (endsAtInk(blur) ||
                     (endsAtInk(shine) && CountStrokes(part, (ground.ink + ground.usual) / 2, true) == 0));
-    const int writing = skip(0, 1, specks), middle = (ground.ink + writing) / 2;
+    const int writing = skip(0, 1, specks);
+    ground.middle = (ground.ink + writing) / 2;
     if (ground.ink - writing < contrast) return ground;
     ground.isLetter = 3 * countBetween(writing + Ground::uneven, ground.ink - Ground::uneven) < count;
     if (ground.ink < Ground::lightest || !ground.Has(ground.usual)) return ground;
-    if (4 * CountStrokes(part, middle, false) >= part.lines) ground.limit = middle;
+    if (4 * CountStrokes(part, ground.middle, false) >= part.lines) ground.limit = ground.middle;
     return ground;
 }
 
@@ -275,8 +277,11 @@ class BlackLimits {
             const Area area = FindArea(first, grounds, areas);
             if (!area.IsWritten()) continue;
             for (const std::size_t at : area.blocks) {
-                if (!grounds[first].Has(grounds[at].ink)) continue;  // what is darker must stand out
-                const int limit = grounds[at].limit > 0 ? grounds[at].limit : area.limit;
+                const Ground& part = grounds[at];
+                if (!grounds[first].Has(part.ink)) continue;  // what is darker must stand out
+                int limit = part.limit > 0 ? part.limit : area.limit;
+                // What looks like a large letter may be a photograph's edge, which is darker than writing.
+                if (part.limit == 0 && part.isLetter) limit = std::max(limit, part.middle);
                 limits_[at] = std::min(limits_[at], static_cast<std::uint8_t>(limit));
             }
         }

@@ -264,6 +264,22 @@ TEST(Drumlin, APhotographIsNoGroundWithWriting) {
     EXPECT_LT(CountBlack(raw, {0, 0, raw.width, raw.rows}), raw.width * raw.rows / 2);
 }
 
+// Above the days of a calendar, and as wide as the sheet.
+TEST(Drumlin, APhotographKeepsItsEdgeBesideAGroundWithWriting) {
+    constexpr int side = 400, sheetBegins = 44, daysBegin = 204, margin = 30, edge = 2;
+    sim::Picture raw{.width = side, .rows = side, .bitsPerPixel = 8, .rowBytes = side, .data = {}};
+    for (int y = 0; y < side; ++y)
+        for (int x = 0; x < side; ++x) {
+            const bool isStroke = y > daysBegin + margin && x % 6 == 3 && y % 15 > 3 && y % 15 < 12;
+            raw.data.push_back(x < sheetBegins ? 5 : y < daysBegin ? 115 : isStroke ? 235 : 20);
+        }
+    const std::vector<BYTE> bits = MakeCoarseBits(raw, HipAdaptive);
+    for (int y = 0; y < daysBegin - edge; ++y) {
+        const BYTE* row = bits.data() + static_cast<std::size_t>(y) * bits.size() / side;
+        ASSERT_EQ(FindPixel(row, sheetBegins + edge, side, true), side) << y;
+    }
+}
+
 // The cheque's code line stands below its tint, on white.
 TEST(Drumlin, OnAWhiteBackingNoPrintIsCutOff) {
     constexpr BYTE white = 250;
