@@ -125,6 +125,21 @@ TEST(Mink, RemovesTheBorderBesideADarkHeading) {
     EXPECT_EQ(countDark(100, 110, 700, 250), 600 * 140);
 }
 
+TEST(Mink, RemovesTheBorderAboveAHeadingThatIsLighterThanIt) {
+    Bitmap page(800, 1000, 8);
+    for (int y = 0; y < 1000; y++) std::memset(page.Row(y), 5, 800);
+    for (int y = 150; y < 900; y++) std::memset(page.Row(y) + 100, y < 300 ? 30 : 250, 600);
+    for (int x = 200; x < 500; x++)
+        for (int y = 200; y < 209 && x % 12 < 4; y++) page.Set(x, y, 250);
+    ZELK_IMG_PRM parameters = With([](ZELK_IMG_PRM& p) { p.autoBdrRmvl = 1, p.blackLevel = 50; });
+    EXPECT_EQ(execute(&page.record, &parameters), 0);
+    for (const int x : {110, 400, 690}) {
+        EXPECT_GT(page.At(x, 145), 128) << x;
+        EXPECT_LT(page.At(x, 155), 128) << x;
+        EXPECT_LT(page.At(x, 295), 128) << x;
+    }
+}
+
 TEST(Mink, PutsBothSidesInOnePicture) {
     const auto compose = FindExport<decltype(ImgFlt_ComposeImg)>(mink, "ImgFlt_ComposeImg");
     Bitmap front = Bitmap::Draw({"##", "##"}), back(1, 3, 8);

@@ -191,11 +191,31 @@ RECT BoundsOfLight(const Page& dark) {
     return columns.IsEmpty() ? RECT{} : RECT{columns.first, rows.first, columns.last + 1, rows.last + 1};
 }
 
+// Where a heading or a bar ends with the sheet, only its tone tells it from what lies behind. A paper that
+// leaves out light parts of the sheet isn't trusted.
+void EndWithPaper(std::vector<RECT>& grounds, const RECT& sheet, const Page& page,
+                  const ZELK_IMG_PRM& parameters) {
+    if (page.bits == 1) return;
+    ZELK_IMG_PRM anew = parameters;  // the caller may know the page as it was before it was cropped
+    anew.knowsSize = 0;
+    const RECT paper = BoundsOf(FindPaper(page, anew), page);
+    const int blur = page.dpiX / 50;
+    if (paper.left > sheet.left + blur || paper.right < sheet.right - blur || paper.top > sheet.top + blur ||
+        paper.bottom < sheet.bottom - blur)
+        return;
+    for (auto& [left, top, right, bottom] : grounds) {
+        left = std::max(left, std::min(paper.left, sheet.left));
+        top = std::max(top, std::min(paper.top, sheet.top));
+        right = std::min(right, std::max(paper.right, sheet.right));
+        bottom = std::min(bottom, std::max(paper.bottom, sheet.bottom));
+    }
+}
+
 // Dark grounds with light writing, as far as the sheet goes: what lies beside it is as dark, but a heading is no wider than the
 // rest of the sheet, and a bar along its side no higher.
-std::vector<RECT> FindGroundsOfSheet(const Page& page, BYTE blackLevel) {
+std::vector<RECT> FindGroundsOfSheet(const Page& page, const ZELK_IMG_PRM& parameters) {
     constexpr int noise = 8;  // of what lies beside the sheet
-    Page dark = FindDark(page, static_cast<BYTE>(std::min(blackLevel + noise, 255)));
+    Page dark = FindDark(page, static_cast<BYTE>(std::min(parameters.blackLevel + noise, 255)));
     std::vector<RECT> grounds = FindWrittenGrounds(dark.AsRows(), page.dpiX);
     if (grounds.empty()) return grounds;
     RemoveSpecks(dark.AsWritable(), std::max(page.dpiX / 50, 1), false);
@@ -210,6 +230,7 @@ std::vector<RECT> FindGroundsOfSheet(const Page& page, BYTE blackLevel) {
         if (isAsWide) left = std::max(left, sheet.left), right = std::min(right, sheet.right);
         if (isAsHigh) top = std::max(top, sheet.top), bottom = std::min(bottom, sheet.bottom);
     }
+    if (isAsWide != isAsHigh) EndWithPaper(grounds, sheet, page, parameters);
     return grounds;
 }
 
@@ -220,7 +241,7 @@ void RemoveBorder(Page& page, const ZELK_IMG_PRM& parameters) {
     BlackenShortRuns(dark);
     EdgeProfiles edges = FindEdges(dark);
     if (std::ranges::max(edges.right) < 0) return;  // a page as dark as what lies beside it
-    if (const auto grounds = FindGroundsOfSheet(page, parameters.blackLevel); !grounds.empty()) {
+    if (const auto grounds = FindGroundsOfSheet(page, parameters); !grounds.empty()) {
         for (const RECT& ground : grounds) Fill(dark, ground, false);
         edges = FindEdges(dark);
     }
