@@ -499,6 +499,32 @@ TEST(InstallStatements, TheMachinesToolsShareAndKnowServices) {
     EXPECT_EQ(run.Value("NONE"), "NOTINSTALLED");
 }
 
+TEST(InstallStatements, AWebSiteShowsItsOwnFoldersAlone) {
+    const std::string sitesOfAll = RootFolder() + "/scanning/web/";
+    std::filesystem::create_directories(sitesOfAll);
+    WriteWholeFile(sitesOfAll + "sites.ini", "[1]\nServerComment=All\n[1/Root/all]\nPath=/all\n");
+    const auto folder = [](const char* name, const char* place) {
+        return Line{"Create Virtual Folder",
+                    {name, place, "FALSE", "TRUE", "FALSE", "FALSE", "FALSE", "FALSE", "0", "0", "FALSE", "",
+                     "", "TRUE", "FALSE", "FALSE", "", "1"}};
+    };
+    TestSetup run;
+    run.Execute({{"Get IIS Site List", {"SITES"}},
+                 {"Create IIS Site", {"Own", "1"}},
+                 folder("pages", "C:\\Pages"),
+                 folder("nowhere", "")});
+    EXPECT_EQ(run.Value("SITES"), "");
+    std::string text;
+    for (const auto& file : std::filesystem::recursive_directory_iterator(RootFolder()))
+        if (file.path().filename() == "1.conf") text = ReadWholeFile(file.path().string()).value();
+    text.erase(0, text.find("$HTTP"));
+    EXPECT_THAT(text, HasSubstr("\"^/pages(/|$)\" {\n  url.access-deny = ( )\n")) << run.Log();
+    EXPECT_THAT(text, HasSubstr("\"^/nowhere(/|$)\" {\n  url.access-deny = ( \"\" )\n"));
+    EXPECT_THAT(text, Not(HasSubstr("^/all")));
+    run.Execute({{"Delete IIS Site", {"1"}}});
+    std::filesystem::remove_all(sitesOfAll);
+}
+
 // Stands in for systemd: starts what a service says, and keeps the number of its process.
 constexpr const char* smallSystemd = R"(#!/bin/sh
 cd "${0%/*}"

@@ -30,8 +30,9 @@ std::string FindServer() {
     return found.empty() ? FindProgram("/usr/sbin/lighttpd") : found;  // where users have no PATH to
 }
 
+// Under two names: where a user's own settings file says nothing, that of all users with its name would count.
 std::string Folder() {
-    return AreForMachine() ? "/etc/scanning/web/" : RootFolder() + "/web/";
+    return AreForMachine() ? "/etc/scanning/web/" : RootFolder() + "/websites/";
 }
 std::string SettingsFile() {
     return Folder() + "sites.ini";
@@ -169,8 +170,9 @@ $HTTP["url"] =~ "^%s$" {
 )text";
 
 std::string FolderText(const Properties& site, const Properties& folder, const std::string& name) {
-    // Who has to give his name stays outside: the server knows nobody's password.
-    const bool isOpen = folder.Is("AccessRead") && folder.Is("AuthAnonymous");
+    // Who has to give his name stays outside: the server knows nobody's password. No path would mean the whole disk.
+    const std::string path = RemoveBackslash(folder.Text("Path"));
+    const bool isOpen = !path.empty() && folder.Is("AccessRead") && folder.Is("AuthAnonymous");
     const bool isLogged = site.Text("LogType") == "1" && !site.Is("DontLog") && !folder.Is("DontLog");
     const auto answer = [](bool isOn) { return isOn ? "enable" : "disable"; };
     const Texts first =
@@ -178,8 +180,8 @@ std::string FolderText(const Properties& site, const Properties& folder, const s
     std::string text = FillIn(folderText, {Pattern(name), isOpen ? "( )" : "( \"\" )", QuotedList(first),
                                            answer(folder.Is("EnableDirBrowsing")), answer(isLogged)});
     if (const std::string types = folder.Text("MimeMap"); !types.empty()) text += TypesText(types);
-    const std::string pages = LinuxPath(RemoveBackslash(folder.Text("Path"))) + "/";
-    if (!name.empty()) text += FillIn(elsewhereText, {Quoted(name + "/"), Quoted(pages), Pattern(name)});
+    if (!name.empty())
+        text += FillIn(elsewhereText, {Quoted(name + "/"), Quoted(LinuxPath(path) + "/"), Pattern(name)});
     return text + "}\n";
 }
 
