@@ -105,9 +105,10 @@ static void BuildLight(const std::string& description, const fs::path& file, con
     WriteSupportArchive(base + ".res", setup);
     WritePackage(base + ".msi", setup);
     WriteWebMedia(folder, setup);
-    for (const auto& [name, content] : setup.setupFiles) WriteWholeFile(folder + name, content);
-    if (!WriteWholeFile(file.string(), WritePayload(setup.payload)))
-        throw std::runtime_error("The setup can't be written.");
+    bool isWritten = WriteWholeFile(file.string(), WritePayload(setup.payload));
+    for (const auto& [name, content] : setup.setupFiles)
+        isWritten = WriteWholeFile(folder + name, content) && isWritten;
+    if (!isWritten) throw std::runtime_error("The setup can't be written.");
 }
 
 int main(int count, char** arguments) {

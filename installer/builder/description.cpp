@@ -373,8 +373,8 @@ class Reader {
     int depth_ = 0, blockDepth_ = 0;
     std::vector<std::size_t> places_;  // the description's line for each of the script
     std::vector<std::pair<std::string, std::int64_t>> sizes_;
-    std::map<std::string, std::pair<std::string, bool>, LessNoCase>
-        installed_;  // by place: how the first file's name is spelled, and whether it stands in a branch
+    // By place: how the first file's name is spelled, and whether it stands in a branch.
+    std::map<std::string, std::pair<std::string, bool>, LessNoCase> installed_;
     std::map<std::string, int> timesUsed_;
     std::map<std::string, std::map<std::string, std::string>> translations_;  // by language
 };
@@ -413,11 +413,7 @@ void WritePackage(const std::string& file, const SetupDescription& setup) {
 
 void WriteWebMedia(const std::string& folder, const SetupDescription& setup) {
     for (const auto& [block, contents] : setup.webMedia) {
-        std::string password;
-        for (const std::string& wanted : {std::string("offline"), block})
-            for (const auto& [owner, text] : setup.payload.product.webMediaPasswords)
-                if (EqualNoCase(owner, wanted)) password = text;
-        ArchiveWriter archive(folder + "/" + block + ".7zip", password);
+        ArchiveWriter archive(folder + "/" + block + ".7zip", setup.payload.product.WebMediaPassword(block));
         for (const auto& [digest, content] : contents) archive.Add(block + "/" + digest, content);
         archive.Close();
     }

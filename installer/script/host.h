@@ -148,8 +148,7 @@ struct PackageRun {
     std::string sourceFolder;
     std::string language;   // of the product; empty: as authored
     std::string keptSetup;  // the program that stays to change the product, or to install what is advertised
-    PackageText
-        removal{};  // the menu's entry by which the product goes: its name, and that in other languages
+    PackageText removal{};  // the menu's entry by which the product goes: its name, also in other languages
 };
 
 enum class PackageOutcome { Cancelled = 0, Completed = 1, RebootNeeded = 2, Failed = 255 };

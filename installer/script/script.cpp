@@ -1,5 +1,7 @@
 #include "installer/script/script.h"
 
+#include "platform/system/text.h"
+
 namespace installer {
 
 Script::Script(ScriptLists lists) : lists_(std::move(lists)) {
@@ -45,6 +47,14 @@ std::string Script::Parameter(int line, int number) const {
     if (number < 1 || number > ParameterCount(line)) return "";
     const Place& place = places_.find(Identifier(line))->second;
     return lists_.parameters[place.list][place.first + number - 1];
+}
+
+std::string Product::WebMediaPassword(const std::string& block) const {
+    std::string found;
+    for (const std::string& wanted : {std::string("offline"), block})
+        for (const auto& [owner, password] : webMediaPasswords)
+            if (EqualNoCase(owner, wanted)) found = password;
+    return found;
 }
 
 }  // namespace installer

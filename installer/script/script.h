@@ -56,7 +56,7 @@ struct Product {
     std::string comments;
     std::string version;
     Texts plugIns;            // names of the statements that plug-in libraries run
-    Pairs webMediaPasswords;  // block name, password
+    Pairs webMediaPasswords;  // block name, or "offline" for all that have none; password
     int mediaMode = 0;        // 2: a web setup; 3: as one file
     Pairs componentSizes;     // component, bytes
     Texts placements;         // archive, file in it, folder for it; and so on
@@ -66,6 +66,7 @@ struct Product {
     Pairs compilerVariables;  // what "#NAME#" stands for
 
     bool IsWebSetup() const { return mediaMode == 2; }  // keeps its data in the cache folder
+    std::string WebMediaPassword(const std::string& block) const;
 };
 
 }  // namespace installer

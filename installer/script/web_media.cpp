@@ -123,8 +123,8 @@ class Provider {
 
     std::string LocalArchive() const {
         const std::string beside = FolderOfSetup();
-        const bool isUnpacked =
-            EqualNoCase(beside, engine_.setup.ProgramFolder());  // downloads go to "data" then
+        // Downloads go to "data" then.
+        const bool isUnpacked = EqualNoCase(beside, engine_.setup.ProgramFolder());
         const std::string data = isUnpacked ? "" : beside + "data";
         const Texts& spoiled = engine_.spoiledArchives;
         for (const std::string& folder : {engine_.setup.mediaFolder, data, beside}) {

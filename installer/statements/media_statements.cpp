@@ -16,13 +16,8 @@ static void SetWebMediaBlock(Call& call) {
     const std::string name = call.Raw(1);
     const Setup& setup = call.engine.setup;
     const std::string& folder = setup.mediaFolder.empty() ? setup.sourcesFolder : setup.mediaFolder;
-    WebMediaBlock block{SplitLines(call.Text(2)), AddBackslash(folder) + name + ".7zip", ""};
-    for (const std::string& wanted : {std::string("offline"), name}) {
-        for (const auto& [owner, password] : call.engine.product.webMediaPasswords) {
-            if (EqualNoCase(owner, wanted)) block.password = password;
-        }
-    }
-    call.engine.webMedia = std::move(block);
+    call.engine.webMedia = {SplitLines(call.Text(2)), AddBackslash(folder) + name + ".7zip",
+                            call.engine.product.WebMediaPassword(name)};
 }
 
 static std::string CheckWebMediaBlock(const CheckedLine& line) {

@@ -188,8 +188,7 @@ const Statements& PackageStatements() {
          .packageRow = {"datasource", "@1", "@2", "@3"}},
         {.name = "Install ODBC Driver",
          .does = "A driver of unixODBC, whose libraries come by \"Install Files\". For a single user it is "
-                 "there for "
-                 "the product's own data sources alone.",
+                 "there for the product's own data sources alone.",
          .parameters = {raw("driver"), raw("library"), raw("library of its settings"), normal("folder")},
          .run = HandToPackage,
          .packageValues = {4},

@@ -137,8 +137,7 @@ const Statements& ProgramStatements() {
          .run = RunProgram},
         {.name = "Run Program As",
          .does = "Starts a program as another user, with his password unless root runs the setup. Window: 2 "
-                 "large, 3 "
-                 "and 4 minimised, else as the program opens it.",
+                 "large, 3 and 4 minimised, else as the program opens it.",
          .parameters = {path("program"), path("working folder"), commandLine("arguments"), number("window"),
                         normal("user"), text("password"), normal("domain"), result("CODE"), yesNo("waits"),
                         raw("environment")},

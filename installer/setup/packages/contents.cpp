@@ -254,7 +254,8 @@ class Chooser {
             ShowFileType(type, description, extension.substr(name), command, EqualNoCase(verb, "open"));
     }
 
-    // The desktop starts the command for files of this kind, another one than to open them if there is no such; one that it doesn't know yet is described beside.
+    // The desktop starts the command for files of this kind, another one than to open them if there is no such. A kind
+    // that it doesn't know yet is described beside.
     void ShowFileType(const std::string& type, const std::string& description, const std::string& extension,
                       const std::string& command, bool isToOpen) {
         const std::string menu = GetMenuFolder(run_.allUsers), known = KnownKind(extension);
@@ -314,10 +315,12 @@ class Chooser {
                     WordForPrograms(std::string(TrimBlanks(setting.substr(sign + 1))));
         }
         void* const library = dlopen("libodbc.so.2", RTLD_LAZY);
-        if (!library)
-            contents_.remarks.push_back("The data source \"" + name +
-                                        "\" can be used once unixODBC is installed on this computer");
-        if (library) dlclose(library);
+        if (library) {
+            dlclose(library);
+            return;
+        }
+        contents_.remarks.push_back("The data source \"" + name +
+                                    "\" can be used once unixODBC is installed on this computer");
     }
 
     void AddCopy(const PackageRow& row) {

@@ -38,8 +38,8 @@ struct ServiceControl {
     std::string service, action;  // "start", "stop" or "delete"
 };
 
-using Commands =
-    std::map<std::string, std::string, LessNoCase>;  // for terminals: their files, and what they start
+// For terminals: their files, and what they start.
+using Commands = std::map<std::string, std::string, LessNoCase>;
 
 struct Contents {
     bool isForAll = false;  // all users may read the files and start the programs

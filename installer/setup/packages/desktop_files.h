@@ -26,8 +26,8 @@ std::string KindText(const std::string& kind, const std::string& description, co
 using Folders = std::set<std::string, LessNoCase>;
 void RefreshDesktopLists(const Folders& changed, const Folders& own);
 
-// Terminals find a product's programs by links and scripts. They are a convenience: none takes the place of what is there, and one that
-// can't be made is told and missing.
+// Terminals find a product's programs by links and scripts. They are a convenience: none takes the place of what is
+// there, and one that can't be made is told and missing.
 void ChangeCommands(const Commands& before, const Commands& after,
                     const std::function<void(const std::string& problem)>& tell);
 

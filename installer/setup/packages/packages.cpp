@@ -146,12 +146,12 @@ class Run {
 
     void TellWhatOthersLack() const {
         if (!wanted_.isForAll || HasOwnRoot()) return;
-        const auto isForOthers =
-            [&](const std::string& path) {  // who find the settings beside their registry
-                return std::ranges::any_of(wanted_.iniValues, [&](const auto& value) {
-                    return EqualNoCase(value.first.file, path) && !SharedIniFile(LinuxPath(path)).empty();
-                });
-            };
+        // Who find the settings beside their registry.
+        const auto isForOthers = [&](const std::string& path) {
+            return std::ranges::any_of(wanted_.iniValues, [&](const auto& value) {
+                return EqualNoCase(value.first.file, path) && !SharedIniFile(LinuxPath(path)).empty();
+            });
+        };
         for (const auto& [path, file] : changes_.files)
             if (!file.digest.empty() && !isForOthers(path) && IsBelowRoot(LinuxPath(path)) &&
                 FolderOf(path) != InstallerFolder())

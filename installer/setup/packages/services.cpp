@@ -33,7 +33,9 @@ static std::string WithoutEnd(const std::string& unit) {
 
 std::string ServiceText(const Service& service) {
     std::string text = "[Unit]\nDescription=" + PlainInUnit(service.description) + "\n";
-    for (const std::string& name : SplitDelimitedText(service.earlier, ' '))
+    Texts earlier = SplitDelimitedText(service.earlier, ' ');
+    std::erase(earlier, "");
+    for (const std::string& name : earlier)
         for (const char* order : {"Wants=", "After="})
             text += order + PlainInUnit(name) + (name.find('.') == name.npos ? ".service\n" : "\n");
     text += "[Service]\n";

@@ -26,8 +26,8 @@ void ApplyCheckListToComponents(HWND list, Components& components);
 // Posted to the tree's parent after a click: the tree in wParam, the place in it in lParam. The second one after Space.
 inline constexpr UINT componentClicked = WM_APP + 1, componentToggled = WM_APP + 2;
 
-HANDLE AddTreePath(HWND tree,
-                   const std::string& path);  // the node of "Paper\A4", with what it lacks around it
+// The node of "Paper\A4", made with those above it where they are missing.
+HANDLE AddTreePath(HWND tree, const std::string& path);
 
 void PrepareComponentTree(HWND tree);
 void FillComponentTree(HWND tree, const Components& components);
