@@ -25,10 +25,13 @@ void SDKDriverBaseC::GetErrorText(ResultWord code, char* text) const {
         found = runtimeText;
     }
     found = Localised(found);
-    if (number == error::ScannerClosed) found += "\n" + CommandThatOpensScanner();
-    if (number == error::BusClosed) found += "\n" + CommandThatSearchesBus();
-    if (error::IsOfLink(number)) found += "\n" + HelpWithLink();
-    SDKSafeStrCopy(text, found.c_str(), size);
+    std::string help;  // half a command is none: rather the words before it are cut
+    if (number == error::ScannerClosed) help = "\n" + CommandThatOpensScanner();
+    if (number == error::BusClosed) help = "\n" + CommandThatSearchesBus();
+    if (error::IsOfLink(number)) help = "\n" + HelpWithLink();
+    SDKSafeStrCopy(text, found.c_str(), help.size() < size ? size - help.size() : size);
+    const std::size_t length = std::strlen(text);
+    SDKSafeStrCopy(text + length, help.c_str(), size - length);
 }
 
 std::string SDKFormatErrorText(const SDKDriverBaseC* driver, ResultWord code) {

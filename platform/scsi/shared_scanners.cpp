@@ -272,7 +272,9 @@ LinkFailure AddComputer(const std::string& computer) {
 
 void ForgetComputer(const std::string& computer) {
     std::error_code error;
-    if (IsComputerName(computer)) fs::remove_all(LinuxPath("\\\\" + computer), error);
+    if (!IsComputerName(computer)) return;
+    fs::remove_all(LinuxPath(CopyOf(computer)), error);
+    fs::remove(LinuxPath("\\\\" + computer), error);  // unless the user keeps pages there
 }
 
 std::vector<std::string> AddedComputers() {

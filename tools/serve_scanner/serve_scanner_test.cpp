@@ -18,7 +18,7 @@
 
 namespace {
 
-using testing::HasSubstr;
+using testing::ElementsAre, testing::Field, testing::HasSubstr;
 namespace fs = std::filesystem;
 
 const std::string root = std::getenv("SCANNING_ROOT"), reception = root + "/reception",
@@ -70,21 +70,29 @@ TEST(SharedScanner, GivesTheSamePagesToOtherComputers) {
 struct Office : testing::Test, protected DialogUser {};
 
 TEST_F(Office, ThatHasNoScannerChoosesAnotherComputersInADriversList) {
-    constexpr int network = 1503, address = 1540;
-    LetSsh(serve);
-    setenv("SCANNING_SSH", (root + "/ssh").c_str(), 1);
+    constexpr int network = 1503, address = 1540, add = 1541;
+    const std::string closed = "firstname.lastname@reception-of-the-second-floor.example";
+    LetSsh("case \"$*\" in *" + closed + "*) echo 'Permission denied' >&2; exit 255 ;; esac\n" + serve);
+    setenv("PATH", (root + ":" + std::getenv("PATH")).c_str(), 1);  // where ssh is looked for
     At(reception, "sample_scanner colour kestrel; capture --share Desk");
     user.onDialog([&](HWND dialog) {
-        OpenInner(dialog, network, [](HWND sheet) {
-            Type(static_cast<HWND>(SendMessage(sheet, PSM_GETCURRENTPAGEHWND, 0, 0)), address,
-                 "scan@reception");
+        OpenInner(dialog, network, [&](HWND sheet) {
+            const auto page = static_cast<HWND>(SendMessage(sheet, PSM_GETCURRENTPAGEHWND, 0, 0));
+            Type(page, address, closed.c_str());
+            Click(page, add);
+            Type(page, address, "scan@reception");
         });
         Click(dialog, IDOK);
     });
     const DriverHost host("kestrel");
     EXPECT_EQ(host.result, 0);
-    EXPECT_THAT(user.messages(), testing::IsEmpty());
+    EXPECT_THAT(user.messages(), ElementsAre(Field(&ShownMessage::text, HasSubstr("ssh-copy-id " + closed))));
+
+    const std::string pages = root + "/unc/scan@reception/pages";  // that the user keeps at that computer
+    fs::create_directory(pages);
     ForgetComputer("scan@reception");
+    EXPECT_THAT(AddedComputers(), testing::IsEmpty());
+    EXPECT_TRUE(fs::exists(pages));
 }
 
 TEST_F(Office, UsesAnotherComputersScannerAndSharesItsOwn) {
