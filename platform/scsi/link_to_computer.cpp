@@ -109,6 +109,7 @@ void LinkToComputer::AwaitGreeting() {
         if (line.starts_with(greeting.substr(0, greeting.rfind(' ')))) break;
         line.clear();
     }
+    End();
     throw LinkFailure::NoProgram;
 }
 

@@ -27,7 +27,7 @@ enum class Ask : std::uint8_t {
     Read,     // the plain bytes of those that speak a protocol of their own
     Write,
     Reset,
-    Look  // whether it is there
+    Look,  // whether it is there
 };
 
 struct Question {
@@ -47,8 +47,8 @@ enum class Verdict : std::uint8_t {
     Good,
     NotShared,
     Taken,
-    Nothing
-};  // Nothing: the scanner has said nothing
+    Nothing,  // to be read: the scanner has said nothing
+};
 
 // The data follow, as many as were transferred, unless they went to the scanner.
 struct Answer {

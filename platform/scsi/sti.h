@@ -158,8 +158,8 @@ HRESULT StiCreateInstanceW(HINSTANCE instance, DWORD version, IStillImage** serv
 // The same for scanners in the network.
 HRESULT StiCreateInstanceP(HINSTANCE instance, DWORD version, IStillImage** service, void* outer);
 
-// By its model, or by the number at the end of its internal name.
 struct AttachedScanner;
+// By its model, or by the number at the end of its internal name.
 std::optional<AttachedScanner> FindStillImageScanner(std::string_view name);
 
 // Whoever starts a program for a scanner's event names the scanner in SCANNING_STARTED_BY. The program itself can name

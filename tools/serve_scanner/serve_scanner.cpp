@@ -34,9 +34,10 @@ struct Request {
 // Reads on while a command runs: Stop is for that one.
 class Inbox {
   public:
-    Inbox() : reader_([this] { Run(); }) {
-        reader_.detach();
-    }  // it may wait for ever, and ends with the program
+    // The reader may wait for ever, and ends with the program.
+    Inbox() {
+        std::thread([this] { Run(); }).detach();
+    }
 
     // Nothing: none has come for so long, or none will (HasEnded).
     std::optional<Request> Next(std::chrono::seconds patience) {
@@ -87,7 +88,6 @@ class Inbox {
     std::condition_variable changed_;
     std::deque<Request> waiting_;
     bool hasEnded_ = false;
-    std::thread reader_;
 };
 
 // The scanner for as long as nobody else may have it.
