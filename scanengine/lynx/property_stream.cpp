@@ -155,7 +155,7 @@ Variant PropertyReader::TakeArray() {
     ULONGLONG elements = bounds.empty() ? 0 : 1;
     for (std::size_t dimension = bounds.size(); dimension-- > 0;) {
         bounds[dimension] = hasArrayBounds ? Take<SAFEARRAYBOUND>() : SAFEARRAYBOUND{Take<DWORD>(), 0};
-        elements = std::min(elements * bounds[dimension].cElements, left_);
+        elements = std::min(elements * bounds[dimension].cElements, left_ + 1);
     }
     if (elements * sizeof(VARTYPE) > left_) throw ComError(STG_E_READFAULT);
     if (bounds.empty()) bounds.push_back({0, 0});

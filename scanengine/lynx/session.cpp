@@ -209,7 +209,9 @@ void CScanSession::StopSharing(const std::string& name) {
     const SharedScanner* const share = FindShare(shares, name);
     OpenModule driver;
     if (!share || driver.Open(share->driver) < 0) throw CWkException(TEXT_NOT_SHARED, name);
-    driver.record.Send(message::NetworkShare, reinterpret_cast<WPARAM>(share->name.c_str()));
+    const ResultWord result =
+        driver.record.Send(message::NetworkShare, reinterpret_cast<WPARAM>(share->name.c_str()));
+    if (result < 0) throw CWkException(EngineCode(TEXT_SCANNER_FAILED), ErrorWords(&driver.record, result));
 }
 
 void CScanSession::LoadDriver() {

@@ -163,16 +163,20 @@ void CurlewDriverC::WaitForSheet() {
     panel_.TakeChanges();
     panel_.Tell(ScanPanel::State::Waiting);
     wyvern_.Await();
-    const Deadline patience(static_cast<DWORD>(GetTagLong(tag::ManualTimeout)) * second);
+    const auto limit = static_cast<DWORD>(GetTagLong(tag::ManualTimeout)) * second;
+    std::optional<Deadline> patience(limit);
     const auto delay = static_cast<DWORD>(feed == Automatic ? GetTagLong("AutoStartDelay") : 0) * second;
     pressed_ = {};
     for (std::optional<Deadline> lies; !pressed_.start && !(lies && lies->Passed()); Scan().Pause(breath)) {
         const bool onlyCounts = CountsOnly();  // the sheets that are put in now
-        if (!onlyCounts) ReadButtons();
+        if (onlyCounts)
+            patience.emplace(limit);
+        else
+            ReadButtons();
         if (pressed_.stop || Scan().IsStopRequested() || (hasOther && !wyvern_.CanStart())) giveUp();
         const bool hasPaper = !isPatient && !onlyCounts && device_.HasPaper();
         if (!hasPaper) lies.reset();
-        if (!hasPaper && !onlyCounts && hasLimit && patience.Passed()) giveUp();
+        if (!hasPaper && !onlyCounts && hasLimit && patience->Passed()) giveUp();
         if (hasPaper && !lies) lies.emplace(delay);
     }
     Log(wait + " GO!");
