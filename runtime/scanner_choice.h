@@ -4,10 +4,13 @@
 #include <optional>
 #include <string>
 
+#include "platform/system/text.h"
+
 struct ScannerChoice {
     std::string model, connection;
 
     std::string Text() const { return model + joint + connection; }
+    bool IsOfOtherComputer() const { return ToUpper(connection).starts_with("NET"); }
 
     // None: the text says that there is no scanner.
     static std::optional<ScannerChoice> Parse(const std::string& text) {

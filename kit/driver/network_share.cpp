@@ -94,8 +94,8 @@ SDKChoiceBaseC LocalScanners(SDKTagBaseC& tag) {
     std::vector<SDKAsciiChoiceItemC> local;
     for (const SDKAsciiChoiceItemC& scanner : *scanners) {
         const auto offered = ScannerChoice::Parse(scanner.text);
-        const bool isLocal = offered && !EqualNoCase(offered->connection, "None") &&
-                             !ToUpper(offered->connection).starts_with("NET");
+        const bool isLocal =
+            offered && !EqualNoCase(offered->connection, "None") && !offered->IsOfOtherComputer();
         if (isLocal) local.push_back(scanner);
     }
     return ListOrNone(std::move(local));

@@ -166,8 +166,10 @@ bool SDKDriverBaseC::ChooseOnlyScanner() {
     };
     std::erase_if(scanners, isOther);
     // Those of other computers are never taken unasked: the chosen one may be switched off.
-    std::erase_if(scanners,
-                  [](const auto& scanner) { return scanner.text.find(" on NET - ") != std::string::npos; });
+    std::erase_if(scanners, [](const auto& scanner) {
+        const auto offered = ScannerChoice::Parse(scanner.text);
+        return offered && offered->IsOfOtherComputer();
+    });
     const bool isOnlyOne = scanners.size() == 1 && !scanners.front().flag;
     const auto only = isOnlyOne ? ScannerChoice::Parse(scanners.front().text) : std::nullopt;
     const bool wasTried =

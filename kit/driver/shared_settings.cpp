@@ -5,6 +5,7 @@
 #include "kit/driver/driver.h"
 #include "platform/system/ini.h"
 #include "platform/system/locale.h"
+#include "runtime/double_feed.h"
 
 void SharedSettings::NoteRead() {
     driver_.SaveSettings([&](const std::string& key, const std::string& text) { known_[key] = text; });
@@ -12,9 +13,9 @@ void SharedSettings::NoteRead() {
 
 // Whether the scanner looks for double feeds, and stops. Programs have wishes of their own about that until the user has chosen.
 std::set<std::string> SharedSettings::DoubleFeedKeys() const {
-    constexpr int detects = 5048, byThickness = 5318, byLength = 5319, stops = 5422;
+    using namespace double_feed;
     std::set<std::string> keys;
-    for (const int id : {detects, byThickness, byLength, stops})
+    for (const int id : {Detects, ByThickness, ByLength, Stops})
         if (SDKTagBaseC* const tag = driver_.FindTag(id)) keys.merge(tag->KeptNames());
     return keys;
 }

@@ -13,6 +13,7 @@
 #include "platform/window/dialog.h"
 #include "platform/window/screen.h"
 #include "platform/window/wait_cursor.h"
+#include "runtime/double_feed.h"
 #include "runtime/scanner_choice.h"
 #include "scanengine/lynx/paper_source_dialog.h"
 
@@ -238,8 +239,8 @@ void CScanSession::LoadDriver() {
 // Before the user's settings are read: what he has chosen, also "off", takes the place of this. Sheets of one stack may have
 // several lengths.
 void CScanSession::PrepareForDoubleFeeds() {
-    constexpr int detects = 5048, byThickness = 5318, byLength = 5319, stops = 5422;
-    for (const auto& [tag, value] : {std::pair{detects, 1}, {byThickness, 1}, {byLength, 0}, {stops, 1}}) {
+    using namespace double_feed;
+    for (const auto& [tag, value] : {std::pair{Detects, 1}, {ByThickness, 1}, {ByLength, 0}, {Stops, 1}}) {
         if (stopsAtDoubleFeeds_)
             SetTag(tag, value);
         else
