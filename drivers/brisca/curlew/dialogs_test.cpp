@@ -347,31 +347,40 @@ TEST_F(Curlew, AMissingLibraryKeepsNoPageBack) {
 // The maker's own one has another library behind the same name.
 TEST_F(Curlew, TheMakersPanelStartsScans) {
     constexpr char key[] = "SOFTWARE\\Brisca Electronics Inc.\\Shared Files", library[] = "paneldll.dll";
-    constexpr int byPanel = 2, cancel = 2;
+    constexpr int byPanel = 2, automatic = 3, cancel = 2, load = 0x31;
     const HMODULE panel = LoadLibrary("wyvern_library.dll");
     const std::string path = ModulePath(panel);
     ASSERT_TRUE(WriteRegistryText(HKEY_LOCAL_MACHINE, key, library, path));
     {
         DriverHost other{"curlew"};
-        other.Set(tag::ManualFeed, byPanel);
-        FindExport<void(int)>(panel, "SetPanelStatusInfo")(cancel);  // of the scan before
-        PutPaper("");
-        constexpr int feed = 0x31;
         const auto countOnly = FindExport<void(int)>(panel, "CountOnly");
-        const auto hand = std::async(std::launch::async, [&] {
-            std::this_thread::sleep_for(std::chrono::milliseconds(100));
-            countOnly(1);
-            const int before = scanner->CountOf(feed);
-            scanner->PutPaper("letter");
-            std::this_thread::sleep_for(std::chrono::milliseconds(500));
-            EXPECT_EQ(scanner->CountOf(feed), before);
-            countOnly(0);
-        });
-        DeliveredPage page;
-        EXPECT_TRUE(other.Scan(page)) << other.ErrorText(other.end);
+        for (const int feed : {byPanel, automatic}) {
+            SCOPED_TRACE(feed);
+            other.Set(tag::ManualFeed, feed);
+            FindExport<void(int)>(panel, "SetPanelStatusInfo")(cancel);  // of the scan before
+            PutPaper("");
+            const auto hand = std::async(std::launch::async, [&] {
+                std::this_thread::sleep_for(std::chrono::milliseconds(100));
+                countOnly(1);
+                const int before = scanner->CountOf(load);
+                scanner->PutPaper("letter");
+                std::this_thread::sleep_for(std::chrono::milliseconds(300));
+                testclock::Advance(60'000);
+                std::this_thread::sleep_for(std::chrono::milliseconds(200));
+                EXPECT_EQ(scanner->CountOf(load), before);
+                scanner->TakePaperOut();
+                countOnly(0);
+                std::this_thread::sleep_for(std::chrono::milliseconds(200));
+                scanner->PutPaper("letter");
+            });
+            DeliveredPage page;
+            EXPECT_TRUE(other.Scan(page)) << other.ErrorText(other.end);
+            other.driver.Send(message::Flush);
+        }
     }
     WriteRegistryText(HKEY_LOCAL_MACHINE, key, library, "");
-    EXPECT_STREQ(FindExport<const char*()>(panel, "Told")(), "register;42 scsi 0-2;1;2;1;0;unregister;");
+    EXPECT_STREQ(FindExport<const char*()>(panel, "Told")(),
+                 "register;42 scsi 0-2;1;2;1;0;1;2;1;0;unregister;");
 }
 
 // Programs get the answers that the user has chosen for them; whoever looks for a fault finds a log.

@@ -30,7 +30,7 @@ void SendScsiIdToPanel(HANDLE panel, int adapter, int target) {
 }
 void SendDriverStatus(HANDLE, int status, int) {
     told += std::to_string(status) + ";";
-    if (status == 2) waits = 3;
+    if (status == 2) waits = 12;
 }
 void SetPanelStatusInfo(int status) {
     pressed = status;
