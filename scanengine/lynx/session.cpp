@@ -377,8 +377,9 @@ std::vector<std::string> CScanSession::GetChoiceTexts(int tag) const {
 CWkException CScanSession::Failure(ResultWord result, const std::string& context) const {
     const int number = CommonError(scannerName_, ErrorNumber(result));
     if (number == error::NoAspi) return CWkException(TEXT_NO_ASPI);
-    std::string text = ErrorWords(HasScanner() ? &driver_.record : nullptr, result);
-    if (error::IsOfLink(number) && text.find('\n') == text.npos) text += "\n" + HelpWithLink();
+    const bool isOfLink = error::IsOfLink(number);  // a driver's text may have no room for the whole command
+    std::string text = ErrorWords(HasScanner() && !isOfLink ? &driver_.record : nullptr, result);
+    if (isOfLink) text += "\n" + HelpWithLink();
     if (const int known = EngineNumber(number)) return {EngineCode(known), text};
     return {EngineCode(TEXT_SCANNER_FAILED),
             text + "\n" + context + " [" + std::to_string(static_cast<WORD>(number)) + "]"};
