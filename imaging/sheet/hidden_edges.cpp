@@ -167,11 +167,12 @@ class DarkSheet {
         return IfHoldsAll(sheet);
     }
 
-    // The scanner has seen all of the sheet.
+    // The scanner has seen all of the sheet. An edge that lies askew may be seen beyond the image's middle.
     std::optional<Box> IfHoldsAll(const Box& sheet) const {
         constexpr double rounding = 1, beyond = 4;
         const bool holds = std::ranges::all_of(pageSides, [&](PageSide side) {
-            return sheet.Beyond(all_, side) < rounding && image_.Beyond(sheet, side) < beyond;
+            return sheet.Beyond(all_, side) < rounding &&
+                   std::min(image_.Beyond(sheet, side), seen_.Beyond(sheet, side)) < beyond;
         });
         return holds ? std::optional(sheet) : std::nullopt;
     }

@@ -430,9 +430,9 @@ struct Letterhead {
     const char* alongSide = "Harbour Bank";
     double around = 3;  // before the sheet and behind it
     const char* text = "Harbour Bank, 14 Quay Street";
+    double late = 0;  // how far below its scan's middle it lies
 };
 
-// In the middle of its scan.
 struct ScannedLetterhead {
     static constexpr int dotsPerInch = 100;
     static constexpr double dots = dotsPerInch / 25.4;
@@ -444,7 +444,7 @@ struct ScannedLetterhead {
         const double wide = sheet.scanWidth;
         const double turn = sheet.degrees * std::numbers::pi / 180, sine = std::abs(std::sin(turn)),
                      cosine = std::cos(turn), high = lines * cosine + width * sine + 2 * sheet.around;
-        place = {wide / 2 * dots - 0.5, high / 2 * dots - 0.5, static_cast<int>(width * dots),
+        place = {wide / 2 * dots - 0.5, (high / 2 + sheet.late) * dots - 0.5, static_cast<int>(width * dots),
                  static_cast<int>(lines * dots), sheet.degrees};
         picture.reset(cairo_image_surface_create(CAIRO_FORMAT_A8, static_cast<int>(wide * dots),
                                                  static_cast<int>(high * dots)));
@@ -452,7 +452,7 @@ struct ScannedLetterhead {
         cairo_scale(page.get(), dots, dots);
         cairo_rectangle(page.get(), 0, high - 1.5, sheet.hasDust ? wide : 0, 0.3);
         cairo_fill(page.get());
-        cairo_translate(page.get(), wide / 2, high / 2);
+        cairo_translate(page.get(), wide / 2, high / 2 + sheet.late);
         cairo_rotate(page.get(), turn);
         cairo_translate(page.get(), -width / 2, -lines / 2);
         const auto set = [&](double light) { cairo_set_source_rgba(page.get(), 0, 0, 0, light); };
@@ -488,6 +488,7 @@ TEST(Sheets, KeepDarkPartsThatAreWrittenOn) {
         {.what = "corners outside", .paper = letter, .degrees = 3, .scanWidth = 222, .hasDust = true},
         {.what = "heading", .paper = a4, .degrees = 0, .top = 40},
         {.what = "heading, askew", .paper = a4, .degrees = -5, .top = 40},
+        {.what = "heading, corners outside", .paper = a4, .degrees = -4, .top = 50, .around = -7, .late = 7},
         {.what = "large letters are no edge", .paper = a4, .degrees = 1, .top = 40, .points = 30},
         {.what = "a larger sheet than was chosen", .paper = a3, .degrees = 0.7, .top = 50, .chosen = a4},
         {.what = "a smaller one", .paper = a5, .degrees = 2, .top = 30, .chosen = letter},
