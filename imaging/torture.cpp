@@ -127,6 +127,11 @@ class Torturer {
         p.maskSide = static_cast<BYTE>(Number(3));
         p.maskWidth = static_cast<WORD>(Number(1000));
         p.chgResolution = static_cast<WORD>(Number(300));
+        p.knowsSize = flag() ? sizeIsKnown : BYTE{0};
+        p.trimsHalfDots = flag();
+        p.paperWidth = static_cast<WORD>(Number(900));
+        p.paperLines = static_cast<WORD>(Number(900));
+        p.isOnWhite = flag();
         return p;
     }
 
